@@ -125,15 +125,6 @@ describe('the layouts', () => {
   })
 
   test.each([
-    [{ tag: '1 in 5', title: 'leave school' }, 'Tag'],
-    [{ tag: 'School', title: '1 in 5' }, 'Card Title'],
-  ])('of the card %j, the figure is larger', async (card, larger) => {
-    const { texts } = await lay('cards', { title: 'Cards', cards: many(3, card) })
-    const sizeOf = (name: string) => texts(name)[0]?.size ?? 0
-    expect(sizeOf('Tag') > sizeOf('Card Title') ? 'Tag' : 'Card Title').toBe(larger)
-  })
-
-  test.each([
     [4, 'Short', [0, 1, 2, 3]],
     [4, sentence, [0, 1, 0, 1]],
     [5, 'Short', [0, 1, 2, 0.5, 1.5]],

@@ -82,9 +82,6 @@ async function _onPhotograph(color: string, pixel: (x: number, y: number) => [nu
 const listStyle = (color: string, marker: string) =>
   color && `<a:lstStyle><a:lvl1pPr><a:defRPr>${fill(color)}${marker}</a:defRPr></a:lvl1pPr></a:lstStyle>`
 
-/** As programs write it that leave out the styles of a master. */
-const _inLarge = (shape: string) => shape.replace('</a:p>', '<a:endParaRPr sz="4000"/></a:p>')
-
 test("a company's pale main colour fills boxes as it is, and words in it, or white ones on it, can be read", async () => {
   const template = templateOf(960, 540)
   template.theme = themeXml.replace(/<a:accent1>.*?<\/a:accent1>/, '<a:accent1><a:srgbClr val="FFC629"/></a:accent1>')

@@ -30,7 +30,6 @@ function wordsOf(slide: LaidSlide | undefined, name: string) {
 }
 
 const points: SlideSpec = { layout: 'bullets', title: 'Points', bullets: ['One'] }
-const _level = { size: 14, face: {}, indent: 0, markAt: 0, pitch: 1, before: 0, after: 0 }
 const section: SlideSpec = { layout: 'section', title: 'Part' }
 
 test('slides get what the deck gives them all, except those that draw the whole page', () => {
@@ -100,19 +99,6 @@ test('a few words in two columns stand on panels, which fill more than half of t
   const panels = slides[0]?.els.filter(one => one.t === 'rect' && one.w > 300) ?? []
   expect(panels).toHaveLength(2)
   expect(Math.min(...panels.map(one => ('h' in one ? one.h : 0)))).toBeGreaterThan(200)
-})
-
-test('in a column, the lines about one person are close together, and the next one stands apart', () => {
-  const text = 'Ann Lee, buyer\n01632 960 237\nBen Ray\nben@example.org'
-  const { slides } = lay([{ layout: 'two-column', title: 'Ask', left: { text }, right: { bullets: ['One'] } }])
-  const column = slides[0]?.els.find(one => one.t === 'text' && one.name === 'Column')
-  const [first, phone, second, mail] = column?.t === 'text' ? column.paras : []
-  expect([first, phone, second, mail].map(para => [para?.before, !!para?.runs[0]?.bold])).toEqual([
-    [0, true],
-    [2, false],
-    [18, true],
-    [2, false],
-  ])
 })
 
 test("a slide's title, subtitle and points fill the places of its layout", () => {

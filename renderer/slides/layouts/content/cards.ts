@@ -12,12 +12,6 @@ import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 const gap = 20
 const pad = 20
 
-/** And no number. */
-const isLabel = (tag = '') => /[^\s\p{Nd}]/u.test(tag)
-
-/** "1 in 5" leads, and the title only goes on with it: "leave school". */
-const goesOnFromTag = ({ tag = '', title }: Card) => isLabel(tag) && /\p{Nd}/u.test(tag) && /^\p{Ll}/u.test(title)
-
 /** What all cards of a slide have alike. */
 interface Design {
   /** 0 when no card has a picture. */
@@ -59,7 +53,7 @@ export const layoutCards: Layout<'cards'> = ({ cards, ...slide }, context) => {
         ),
     })
   const usual = tryOut(false)
-  const large = pictureH || cards.some(({ tag }) => tag === noTag || isLabel(tag)) ? undefined : tryOut(true)
+  const large = pictureH || cards.some(({ tag }) => tag?.trim() || tag === noTag) ? undefined : tryOut(true)
   // Before the words get smaller, the numbers do.
   const isRoomy = large?.[1] && large[0].size >= Math.min(15, usual[0].size)
   const [{ measured, design, needed }, fits] = isRoomy ? large : usual
@@ -88,19 +82,12 @@ function measureCards(
   size: number,
   { m, theme }: LayoutContext,
 ) {
-  const isLed = !pictureH && cards.every(goesOnFromTag)
-  // A short title under a label is its value, and leads as a figure does.
-  const areValues = !isLed && !pictureH && cards.every(card => isLabel(card.tag) && card.title.length <= 16)
-  const titleSize = areValues ? 1.65 * size : Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
-  const labelStyle = numbered
-    ? { ...heading, size: 30, line: 38 }
-    : isLed
-      ? { ...spaced(1.6 * size, 1.3), bold: true }
-      : { ...spaced(areValues ? 14 : 12.5, 1.44), bold: true, letter: 0.4 }
+  const titleSize = Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
+  const labelStyle = numbered ? { ...heading, size: 30, line: 38 } : { ...spaced(12.5, 1.44), bold: true, letter: 0.4 }
   const measured = cards.map((card, i) => ({
     image: card.image,
     label: m.text(plain(card.tag?.trim() ?? twoDigits(i + 1)), w, labelStyle),
-    title: m.words(card.title, w, { ...heading, ...spaced(isLed ? 1.2 * size : titleSize, 1.32) }),
+    title: m.words(card.title, w, { ...heading, ...spaced(titleSize, 1.32) }),
     text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent }),
   }))
   const heightOf = (piece: 'label' | 'title' | 'text') => tallest(measured.map(card => card[piece]))

@@ -5,7 +5,6 @@ import type { Layout, LayoutContext } from '../context'
 import { clipped, type Fitted, fitBullets, fitFormula, fitText } from '../pieces/fit'
 import { tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
-import { peopleIn, withBoldName } from '../pieces/people'
 import { type Layer, layers, line, movedDown, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
@@ -123,16 +122,11 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
   return captioned({ ...sized, x, y, h }, h)
 }
 
-/** Whoever can be asked has a few lines close together. */
-function proseIn(text: string, accent: string): TextPara[] {
-  const people = peopleIn(text)
-  const linesOf = (lines: string[]) => given(...lines).map(line => proseLine(line, accent))
-  if (!people) return apart(linesOf(text.split('\n')), 10)
-  return people.flatMap((person, i) => {
-    const [name, ...others] = apart(linesOf(withBoldName(person)), 2)
-    return name ? [{ ...name, before: i > 0 ? 18 : 0 }, ...others] : others
-  })
-}
+const proseIn = (text: string, accent: string): TextPara[] =>
+  apart(
+    given(...text.split('\n')).map(line => proseLine(line, accent)),
+    10,
+  )
 
 /** Prose often comes as Markdown, with headings and points. */
 function proseLine(line: string, accent: string): TextPara {

@@ -66,23 +66,11 @@ export function topIn(room: Pick<Box, 'y' | 'h'>, h: number, share = 0.5): numbe
   return room.y + Math.max(0, room.h - h) * share
 }
 
-/** Of its room, what may be free below a group that begins at its top: more looks like a page that nobody has finished. */
-const _idle = 0.5
-
 /** The room is, on a page with its title at the foot. */
 export const isOverTitle = (room: Box, { title }: { title?: Box }) => !!title && title.y >= bottomOf(room)
 
 /** In upright room, things stand under each other that would be side by side elsewhere. */
 export const isUpright = ({ w, h }: Size) => h > w
-
-/** Longer lines are hard to follow. */
-const longestLine = 1000
-
-/** The middle of a room that is wider than its content can use. */
-export function narrowed<Room extends Pick<Box, 'x' | 'w'>>(room: Room, most = longestLine): Room {
-  const w = Math.min(room.w, most)
-  return { ...room, x: room.x + (room.w - w) / 2, w }
-}
 
 /** `count` columns of equal width. */
 export function columnsIn(room: Pick<Box, 'x' | 'w'>, count: number, gap: number) {

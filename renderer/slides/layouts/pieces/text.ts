@@ -37,8 +37,6 @@ export function apart(paras: TextPara[], gap: number): TextPara[] {
   return paras.map((para, i) => ({ ...para, before: i > 0 ? gap : 0 }))
 }
 
-export const mailAddress = /[^\s@,;]+@[^\s@,;]+\.\p{L}+/u
-
 /** The texts that say something. */
 export function given(...texts: (string | undefined)[]): string[] {
   return texts.flatMap(text => text?.trim() || [])
