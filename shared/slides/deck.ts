@@ -85,8 +85,6 @@ export type SlideSpec = SlideOf<SlideLayout>
 
 export interface SlideBase {
   title?: string
-  /** One line under the title, where a template has a place for it. Covers and the like have their own. */
-  subtitle?: string
   /** One takeaway line, in a box below what stands under the title. */
   kicker?: string
   /** What to say over the slide. */

@@ -66,8 +66,8 @@ export interface TemplateCopy {
   xml: string
   /** The slide's background element. */
   bg?: string
-  /** What the slide shows in place of all that its master and layout draw, from these parts. */
-  instead?: { part: string; xml: string }[]
+  /** Nothing of what its master and layout draw shows. */
+  hidesLayout?: true
 }
 
 export type SlideElement =

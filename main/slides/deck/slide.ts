@@ -43,7 +43,6 @@ export function normalizeSlide(
   const slide = withoutEmpty({
     layout,
     title: textField(written.title, 300),
-    subtitle: page?.pages && underTitles.includes(layout) ? textField(written.subtitle, 200) : '',
     ...own,
     kicker: boxed.includes(layout)
       ? textOf(written, 300, 'kicker', 'takeaway', ...('caption' in own ? [] : ['caption', 'source']))
@@ -74,9 +73,6 @@ export function normalizeSlide(
 
 /** Layouts with room for a box below their content. A chart has its takeaway beside it. */
 const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' && layout !== 'chart')
-
-/** In a template they may have a line there. */
-const underTitles: SlideLayout[] = [...placedLayouts, 'references', 'html', 'canvas']
 
 type Unplaced = [name: string, text: string]
 

@@ -29,7 +29,7 @@ export interface SlidesOptions extends Scaled {
     slide: LaidSlide,
     relate: Relate,
     mediaPart: Deck['mediaPart'],
-  ): { bg: string; shapes: string; hidesLayout: boolean } | undefined
+  ): { bg: string; shapes: string; hidesLayout?: boolean } | undefined
 }
 
 /** Makes the slide point at a part, or at an address outside the file. Answers the relationship's id. */

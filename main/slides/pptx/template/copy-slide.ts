@@ -8,25 +8,23 @@ const firstShapeId = 5000
 
 /** The background and decorations of one of the template's slides, for a new slide. `links`: those that the parts had. */
 export function copyTemplateSlide(
-  { slide, xml, bg = '', instead }: TemplateCopy,
+  { slide, xml, bg = '', hidesLayout }: TemplateCopy,
   links: ReadonlyMap<string, readonly Link[]>,
   relate: Relate,
   mediaPart: (key: string) => string | undefined,
-): { bg: string; shapes: string; hidesLayout: boolean } {
+): { bg: string; shapes: string; hidesLayout?: true } {
   const newIds = new Map<string, string>()
-  function moved(xml: string, from: string): string {
-    const own = links.get(from) ?? []
-    const kept = own.filter(belongsToLook)
+  const own = links.get(slide) ?? []
+  const kept = own.filter(belongsToLook)
+  function moved(xml: string): string {
     return withoutPast(xml, own, kept).replace(/(?<=\sr:(?:embed|link|id|pict)=")[^"]+/g, old => {
       const link = kept.find(({ id }) => id === old)
       const ours = link ? undefined : mediaPart(old)
-      const key = `${from} ${old}`
-      if ((link || ours) && !newIds.has(key)) newIds.set(key, relate(link?.type ?? 'image', ours ?? link?.part ?? ''))
-      return newIds.get(key) ?? ''
+      if ((link || ours) && !newIds.has(old)) newIds.set(old, relate(link?.type ?? 'image', ours ?? link?.part ?? ''))
+      return newIds.get(old) ?? ''
     })
   }
-  const shapes = [...(instead ?? []), { part: slide, xml }].map(one => moved(one.xml, one.part))
-  return { shapes: renumbered(shapes.join('')), bg: moved(bg, slide), hidesLayout: !!instead }
+  return { shapes: renumbered(moved(xml)), bg: moved(bg), hidesLayout }
 }
 
 /** Connectors go on holding to their shapes. */

@@ -304,12 +304,11 @@ test("a deck takes the place of the template's slides, and nothing of them stays
     xml: joint + picture('photo', [0, 0, 9, 9]) + picture('lost', [0, 0, 9, 9]),
     bg: '<p:bg><a:blip r:embed="photo"/></p:bg>',
   }
-  const logo = { part: 'ppt/slideLayouts/b.xml', xml: picture('p', [0, 0, 9, 9]) }
   const untitled = {
     id: 'untitled',
     slide: 'ppt/slides/slide1.xml',
     xml: picture('photo', [0, 0, 9, 9]),
-    instead: [logo],
+    hidesLayout: true as const,
   }
   const { names, read, values, targets } = await written(
     [
@@ -343,7 +342,7 @@ test("a deck takes the place of the template's slides, and nothing of them stays
     ['../slideLayouts/b.xml'],
     false,
   ])
-  expect(targets('ppt/slides/slide3.xml').slice(1)).toEqual(['../media/our%20logo.png', '../media/tavrin_image1.png'])
+  expect(targets('ppt/slides/slide3.xml').slice(1)).toEqual(['../media/tavrin_image1.png'])
   expect(read('ppt/slides/slide3.xml')).toContain('showMasterSp="0"')
   expect(targets('ppt/notesMasters/notesMaster1.xml')).toEqual(['../theme/theme2.xml'])
   expect(read('ppt/presentation.xml')).toMatch(

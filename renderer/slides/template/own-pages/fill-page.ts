@@ -180,7 +180,7 @@ function finished(page: OpenPage, { part }: TemplatePage, { number }: PageFacts)
       slide: part,
       xml,
       bg: background && write(background),
-      ...(hidesLayout && { instead: [] }),
+      ...(hidesLayout && { hidesLayout }),
     },
     html: drawnPage(tree, page),
     words: shapesIn(tree).flatMap(shape => {
