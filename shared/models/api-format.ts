@@ -1,4 +1,5 @@
-import type { ApiFormat, ProviderEntry } from './providers'
+import { oneOf } from '../basics/values'
+import { type ApiFormat, apiFormats, type ProviderEntry } from './providers'
 
 /** The call style of a service. A single model may have its own. */
 export function apiFormatOf({
@@ -6,8 +7,8 @@ export function apiFormatOf({
   preset,
   baseURL,
 }: Pick<ProviderEntry, 'format' | 'preset' | 'baseURL'>): ApiFormat {
-  if (format === 'openai' || format === 'anthropic') return format
-  return preset === 'anthropic' || isAnthropicHost(baseURL) ? 'anthropic' : 'openai'
+  const usual = preset === 'anthropic' || isAnthropicHost(baseURL) ? 'anthropic' : 'openai'
+  return oneOf(apiFormats, format) ?? usual
 }
 
 /** The service of the format's own maker. */

@@ -28,7 +28,8 @@ export interface ProviderEntry {
 }
 
 /** The call style of a service: chat completions, or messages. */
-export type ApiFormat = 'openai' | 'anthropic'
+export const apiFormats = ['openai', 'anthropic'] as const
+export type ApiFormat = (typeof apiFormats)[number]
 
 /** One model of a service. Some fields are the user's; the others come from the service and are replaced by it. */
 export interface ModelEntry {

@@ -1,6 +1,14 @@
 import { type Shape, shape } from '../basics/shape'
 import { asText, fieldsOf, isRecord, oneOf } from '../basics/values'
-import type { MediaPrice, ModelCaps, ModelEntry, ModelRef, ProbeResult, ProviderEntry } from '../models/providers'
+import {
+  apiFormats,
+  type MediaPrice,
+  type ModelCaps,
+  type ModelEntry,
+  type ModelRef,
+  type ProbeResult,
+  type ProviderEntry,
+} from '../models/providers'
 import type { Project } from '../project'
 import { type PowerSettings, powerDefaults } from './power'
 import { type AppGrant, type ContextSettings, settingsDefaults as defaults, type Settings } from './settings'
@@ -44,7 +52,7 @@ const model = record<ModelEntry>(
 )
 const probe = record<ProbeResult>({
   model: text,
-  format: stored => oneOf(['openai', 'anthropic'], stored),
+  format: stored => oneOf(apiFormats, stored),
   notes: or(record(), {}),
 })
 const provider = record<ProviderEntry>(
