@@ -42,19 +42,16 @@ test.each([
   expect(niceTicks(least, most, fromZero, kind === 'whole')).toEqual(ticks)
 })
 
-test('bars stand on zero with room for their numbers, which only few of them have', () => {
-  const { all, ticks, texts } = draw([[-2, 6]], { unit: '%' })
-  expect(ticks).toEqual(['−2%', '0%', '2%', '4%', '6%', '8%'])
-  expect([all('rect', 'y'), all('rect', 'height')]).toEqual([
-    ['218', '62'],
-    ['52', '156'],
-  ])
-  expect(texts('[font-weight="600"]')).toEqual(['−2', '6'])
+test('few bars have their numbers and need neither an axis nor a grid, and many have these instead', () => {
+  const { all, texts } = draw([[-2, 6]], { unit: '%' })
+  expect([texts(), all('line', 'y1')]).toEqual([['A', 'B', '−2%', '6%'], all('rect', 'y').slice(0, 1)])
+  const [loss = 0, gain = 0] = all('rect', 'height').map(Number)
+  expect(gain / loss).toBeCloseTo(3)
+  expect(draw([Array(17).fill(6)], { unit: '%' }).ticks).toEqual(['0%', '2%', '4%', '6%'])
   // For nothing, nothing is drawn.
   expect(draw([[0, 6]]).all('rect', 'height')[0]).toBe('0')
   expect(draw([[0, 6]], { type: 'hbar' }).all('rect', 'width')).toContain('0')
   expect(draw([Array(17).fill(1)]).texts('[font-weight="600"]')).toEqual([])
-  expect(draw([[50]], { axis: 'Players' }).ticks.at(-1)).toBe('60')
 })
 
 test('numbers side by side have as many decimals', () => {
@@ -89,7 +86,12 @@ test('a name that is picked out is whole, too, though its bold letters need a se
 test('numbers that would touch over their bars are shortened, or left to the axis', () => {
   const thousands = (count: number) => Array.from({ length: 2 }, () => Array(count).fill(135_000))
   const numbers = (count: number, lang?: string) => draw(thousands(count), {}, lang).texts('[font-weight="600"]')[0]
-  expect([numbers(2), numbers(5), numbers(5, 'zh-CN'), numbers(8)]).toEqual(['135,000', '135K', '13.5万', undefined])
+  expect([numbers(2), numbers(5), numbers(5, 'zh-CN'), numbers(8, 'zh-CN')]).toEqual([
+    '135,000',
+    '135K',
+    '13.5万',
+    undefined,
+  ])
 })
 
 test('series can always be told apart', () => {
@@ -112,19 +114,21 @@ test('the line that is picked out ends in its number, unless it is back where it
 })
 
 test('small values can be told apart, a long unit is written once, and names are only text', () => {
-  const { ticks, texts } = draw([[0.004, 0.012]], { unit: 'USD', axis: '<b>Cost' })
+  const { ticks, texts } = draw([[0.004, 0.012]], { type: 'line', unit: 'USD', axis: '<b>Cost' })
   expect(ticks).toEqual(['0', '0.0025', '0.005', '0.0075', '0.01', '0.0125'])
-  expect(texts()).toEqual(expect.arrayContaining(['<b>Cost (USD)', '0.004', '0.012']))
+  expect(texts()).toContain('<b>Cost (USD)')
+  expect(draw([[0.004, 0.012]]).texts()).toEqual(expect.arrayContaining(['0.004', '0.012']))
   const millions = draw([[-2, 6]], { unit: '$m', axis: 'Profit' })
-  expect([millions.ticks[0], millions.texts()]).toEqual(['−2', expect.arrayContaining(['Profit ($m)'])])
+  expect(millions.texts()).toEqual(expect.arrayContaining(['−2', 'Profit ($m)']))
   expect(draw([[2, 6]], { unit: 'kroner' }).texts()).toContain('kroner')
 })
 
 test('numbers are written in the way of their language, alike on all of an axis', () => {
   const values = [[4100, 12_000.4]]
-  expect(draw(values, {}, 'nb-NO').texts()).toEqual(expect.arrayContaining(['4\u00a0100', '12\u00a0000', '5\u00a0000']))
+  expect(draw(values, {}, 'nb-NO').texts()).toEqual(expect.arrayContaining(['4\u00a0100', '12\u00a0000']))
+  expect(draw(values, { type: 'line' }, 'nb-NO').ticks).toContain('5\u00a0000')
   expect(draw(values, { type: 'hbar' }, 'es-ES').texts()).toEqual(expect.arrayContaining(['4.100', '12.000']))
-  expect(draw([[3.5, 12]], {}, 'fr-FR').ticks).toEqual(['0', '2,5', '5', '7,5', '10', '12,5'])
+  expect(draw([[3.5, 12]], { type: 'line' }, 'fr-FR').ticks).toEqual(['0', '2,5', '5', '7,5', '10', '12,5'])
 })
 
 test('labels that are too long for their bars stand in two lines, and all of them are there', () => {

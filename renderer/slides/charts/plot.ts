@@ -18,7 +18,7 @@ import {
   withUnit,
 } from './chart-text'
 import { drawLegend, type Legend, legendOf, legendPitch, lengthOf } from './legend'
-import { niceTicks, tidy } from './ticks'
+import { niceTicks } from './ticks'
 
 /** Where the values of a bar or line chart go. Its box is the area inside the axes. */
 export interface Plot extends Box {
@@ -36,7 +36,7 @@ export interface Plot extends Box {
   names: string[][]
   /** The number at the end of the line that is picked out. */
   last?: string
-  /** Writes the number over a bar, where there is room for them all. */
+  /** Writes the number at a bar, where there is room for them all: then neither an axis nor a grid is needed. */
   written?(value: number): string
   yOf(value: number): number
 }
@@ -45,6 +45,8 @@ export const smallSize = 0.92 * baseSize
 export const titleSize = 0.95 * baseSize
 /** From the last point of a line to its number. */
 export const besideLast = 9
+
+const numberRoom = baseSize + 10
 
 /** Lines whose lowest value is a smaller share of the highest begin at zero: else they seem to rise much more than they do. */
 const flatFrom = 0.65
@@ -58,33 +60,22 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const rounded = niceTicks(least, most, isOnZero, values.every(Number.isInteger))
   // There is no more than all.
   const ticks = chart.unit?.trim() === '%' && most <= 100 ? rounded.filter(tick => tick <= 100) : rounded
-  const [first = 0, second = 1] = ticks
-  const besideTicks = () => {
-    const labels = ticks.map(tick => tickLabel(tick, chart))
-    return Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
-  }
-  const y = topOf(chart, theme, size.w - besideTicks(), legend)
+  const count = Math.max(1, chart.labels.length)
+  const written = numbersAt(chart, size.w / count, theme)
+  const labels = ticks.map(tick => tickLabel(tick, chart))
+  const x = written ? 0 : Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
+  const y = topOf(chart, theme, size.w - x, legend)
   const last = lastNumber(chart, size.w, theme.body.css)
   const lastRoom = last ? besideLast + chartTextWidth(last, theme.body.css, baseSize, 700) : 0
   // Half a slot lies behind the last point, too.
-  const count = Math.max(1, chart.labels.length)
-  const widthBeside = (x: number) => size.w - x - 6
-  const slotBeside = (x: number) => Math.min(widthBeside(x) / count, (widthBeside(x) - lastRoom) / (count - 0.5))
-  const usualSlot = slotBeside(besideTicks())
-  const names = namesUnder(chart, usualSlot, theme)
-  const written = numbersOver(chart, usualSlot, theme)
+  const w = size.w - x - (written ? 0 : 6)
+  const slot = Math.min(w / count, (w - lastRoom) / (count - 0.5))
+  const names = namesUnder(chart, slot, theme)
   const h = size.h - y - 30 - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
-  const ends = (): [number, number] => [ticks[0] ?? 0, ticks.at(-1) ?? 1]
-  const yOf = (value: number) => {
-    const [lowest, highest] = ends()
-    return y + h - ((value - lowest) / (highest - lowest || 1)) * h
-  }
-  // The number over the tallest bar needs room too, also below what stands over the plot.
-  const above = y > 10 ? y - 10 : 2
-  const isTight = !!written && most > 0 && yOf(most) - 6 - baseSize < above
-  if (isTight) ticks.push(tidy(ends()[1] + second - first))
-  const x = besideTicks()
-  const slot = slotBeside(x)
+  const [lowest = 0, highest = 1] = written ? [Math.min(0, least), Math.max(0, most)] : [ticks[0], ticks.at(-1)]
+  // The numbers at the ends of the longest bars need room, too.
+  const [above, below] = [most > 0, least < 0].map(isThere => (written && isThere ? numberRoom : 0)) as [number, number]
+  const yOf = (value: number) => y + h - below - ((value - lowest) / (highest - lowest || 1)) * (h - above - below)
   return {
     chart,
     theme,
@@ -93,7 +84,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
     legend,
     x,
     y,
-    w: widthBeside(x),
+    w,
     h,
     ticks,
     slot,
@@ -123,18 +114,18 @@ function lastNumber(chart: DrawnChart, width: number, fonts: string): string | u
 export const groupShare = ({ series }: DrawnChart) => (series.length > 1 ? 0.74 : 0.6)
 
 /** Numbers that would touch are shortened ("135K"). Where that is not enough, the axis has to do. */
-function numbersOver(chart: DrawnChart, slot: number, theme: DeckTheme): Plot['written'] {
+function numbersAt(chart: DrawnChart, slot: number, theme: DeckTheme): Plot['written'] {
   const { type, labels, series } = chart
   if (type !== 'bar' || labels.length * series.length > 16) return undefined
   const room = series.length > 1 ? (groupShare(chart) * slot) / series.length : 0.96 * slot
   const values = series.flatMap(series => series.values)
   return [formatChartNumber, shortChartNumber]
-    .map(format => (value: number) => format(value, chart))
+    .map(format => (value: number) => withShortUnit(format(value, chart), chart))
     .find(write => widestOf(values.map(write), theme.body.css, smallSize, 600) <= room)
 }
 
 /**
- * A short unit stands behind every number of the axis, a long one once, in its title, as do "$m" and "万元": nobody
+ * A short unit stands behind every number, a long one once, in the title of the axis, as do "$m" and "万元": nobody
  * writes "6$m".
  */
 export function shortUnit({ unit = '' }: Pick<ChartSpec, 'unit'>): string {
@@ -175,13 +166,12 @@ function axisTitle(chart: ChartSpec): string {
 }
 
 /** A tick with all its digits: rounded, 0.125 and 1002.5 would stand on the wrong lines. */
-function tickLabel(tick: number, chart: DrawnChart): string {
-  const digits = withAllDigits(tick, chart)
-  return shortUnit(chart) ? withUnit(digits, chart) : digits
-}
+const tickLabel = (tick: number, chart: DrawnChart) => withShortUnit(withAllDigits(tick, chart), chart)
 
-function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {
-  return ticks.flatMap((tick, i) => {
+const withShortUnit = (number: string, chart: DrawnChart) => (shortUnit(chart) ? withUnit(number, chart) : number)
+
+function grid({ chart, theme, ticks, written, x, w, yOf }: Plot): string[] {
+  return (written ? [0] : ticks).flatMap((tick, i) => {
     const y = yOf(tick)
     const isBase = tick === 0 || (chart.type === 'line' && i === 0)
     return [
@@ -193,11 +183,13 @@ function grid({ chart, theme, ticks, x, w, yOf }: Plot): string[] {
         stroke: isBase ? theme.muted : theme.line,
         'stroke-width': isBase ? 1.2 : 1,
       }),
-      chartText(tickLabel(tick, chart), x - 8, y + 0.33 * baseSize, {
-        fill: theme.muted,
-        size: smallSize,
-        anchor: 'end',
-      }),
+      written
+        ? ''
+        : chartText(tickLabel(tick, chart), x - 8, y + 0.33 * baseSize, {
+            fill: theme.muted,
+            size: smallSize,
+            anchor: 'end',
+          }),
     ]
   })
 }

@@ -6,7 +6,7 @@ import { highlighted, labelWords, seriesColor } from './chart-colors'
 import { baseSize, chartText } from './chart-text'
 import { besideLast, groupShare, type Plot, smallSize } from './plot'
 
-export function bars({ chart, theme, x: left, slot, ticks, written, yOf }: Plot): string[] {
+export function bars({ chart, theme, x: left, slot, written, yOf }: Plot): string[] {
   const count = chart.series.length
   const group = slot * groupShare(chart)
   const share = group / count
@@ -30,8 +30,7 @@ export function bars({ chart, theme, x: left, slot, ticks, written, yOf }: Plot)
       })
       const words = labelWords(isPicked, theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
-      const halo = haloOn({ theme, ticks, yOf }, baseline, smallSize)
-      const look = { ...words, size: smallSize, anchor: 'middle', halo } as const
+      const look = { ...words, size: smallSize, anchor: 'middle' } as const
       return { bar, number: written ? chartText(written(value), x + width / 2, baseline, look) : '' }
     }),
   )
@@ -39,12 +38,8 @@ export function bars({ chart, theme, x: left, slot, ticks, written, yOf }: Plot)
 }
 
 /** Keeps the grid's lines away from a number that stands on one. */
-function haloOn(
-  { theme, ticks, yOf }: Pick<Plot, 'theme' | 'ticks' | 'yOf'>,
-  baseline: number,
-  size: number,
-): string | undefined {
-  const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * size) < 0.8 * size)
+function haloOn({ theme, ticks, yOf }: Plot, baseline: number): string | undefined {
+  const isOnLine = ticks.some(tick => Math.abs(yOf(tick) - baseline + 0.36 * baseSize) < 0.8 * baseSize)
   return isOnLine ? theme.bg : undefined
 }
 
@@ -92,5 +87,5 @@ function lastValue({ cx, cy }: Point, stroke: string, plot: Plot): string {
   const { last = '', theme } = plot
   const fill = contrast(stroke, theme.bg) >= 3 ? stroke : theme.text
   const baseline = cy + 0.36 * baseSize
-  return chartText(last, cx + besideLast, baseline, { fill, weight: 700, halo: haloOn(plot, baseline, baseSize) })
+  return chartText(last, cx + besideLast, baseline, { fill, weight: 700, halo: haloOn(plot, baseline) })
 }

@@ -17,6 +17,6 @@ export function niceTicks(least: number, most: number, fromZero: boolean, isWhol
 }
 
 /** A value without the dust that multiplying fractions leaves. */
-export function tidy(value: number): number {
+function tidy(value: number): number {
   return Number(value.toPrecision(12))
 }

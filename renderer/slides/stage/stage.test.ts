@@ -61,8 +61,8 @@ test("for the file only the deck's own parts are drawn, on nothing and without a
 })
 
 test('the numbers of a chart are seen in the file, also those that a line of the grid is kept away from', () => {
-  const series = [{ name: 'Ships', values: [12, 31, 64, 110, 145, 180] }]
-  const chart = { type: 'bar' as const, labels: ['A', 'B', 'C', 'D', 'E', 'F'], series }
+  const series = [{ name: 'Ships', values: [12, 31, 64, 110, 145, 200] }]
+  const chart = { type: 'line' as const, highlight: 'Ships', labels: ['A', 'B', 'C', 'D', 'E', 'F'], series }
   const page = stage(true, [{ t: 'chart', ...box, w: 600, h: 300, chart }])
   expect(page.querySelectorAll(`text[stroke="${deckThemes.ink.bg}"]`).length).toBeGreaterThan(0)
   expect(takeWordsOff(page).filter(({ color }) => color === deckThemes.ink.bg)).toEqual([])
