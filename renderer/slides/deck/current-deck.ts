@@ -14,10 +14,10 @@ import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
 import { renderStage, sourceOf } from '../stage/stage'
 import { takeWordsOff } from '../stage/words-of-charts'
-import { readTemplateFrames } from '../template'
 import { fillPages } from '../template/own-pages/fill-pages'
 import { collectDeckMedia, mediaSizes } from './deck-media'
 import { forFile, raised } from './for-file'
+import { framesWithFreeRoom } from './room-for-html'
 import { templateTheme } from './template-theme'
 
 /** The deck that was laid out last, whose slides are then shown one by one. */
@@ -27,16 +27,16 @@ let current: { laid: LayoutResult; templateMedia: Record<string, string> } | nul
 export async function layOut({ deck: written, template }: JobPayload<'layout'>): Promise<LayoutResult> {
   const deck = template && !hasFeet(template) ? { footer: '', ...written } : written
   const page = template ? pageLike(template.size) : usualPage
-  const frames = template && readTemplateFrames(template)
+  const templateMedia = template?.media ?? {}
+  const painter = new GroundPainter(page, templateMedia)
+  const frames = template && (await framesWithFreeRoom(template, painter))
   const theme = frames ? templateTheme(deck, frames) : pickDeckTheme(deck)
   const media = collectDeckMedia(deck)
-  const templateMedia = template?.media ?? {}
   const sizing = mediaSizes(media, address => sourceOf(address, { templateMedia }))
   const [sizes, drawings] = await Promise.all([sizing, drawDiagrams(media.mermaid, theme), warmMathFonts()])
   const filled = template && fillPages(deck, template, sizes)
   const html = await importHtmlSlides(deck, theme, page, !!template)
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: frames, filled })
-  const painter = new GroundPainter(page, templateMedia)
   await makeLegible(laid, deck, painter)
   await judge(laid, deck, painter)
   current = { laid, templateMedia }

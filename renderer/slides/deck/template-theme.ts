@@ -1,14 +1,18 @@
+import { mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, isChineseFace, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { TemplateFaces, TemplateFrames } from '../../../shared/slides/template-frames'
 import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
+import { white } from '../layouts/pieces/ink'
 
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
 export function templateTheme(deck: DeckSpec, { style, fonts }: Pick<TemplateFrames, 'style' | 'fonts'>): DeckTheme {
   // The page is the template's, whatever colour the deck would like.
-  const { background } = style
-  const base = pickDeckTheme({ ...deck, style: { ...style, ...deck.style, background } })
+  const { background, accent } = style
+  // A company with one colour has its charts in tints of that.
+  const accent2 = style.accent2 ?? (accent && mixColor(accent, background ?? white, 0.5))
+  const base = pickDeckTheme({ ...deck, style: { ...style, accent2, ...deck.style, background } })
   return {
     ...base,
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),

@@ -46,6 +46,8 @@ export interface ContentFrame {
   x: number
   w: number
   bottom: number
+  /** Of the letters that the template has there: those of a slide begin with it, and shrink only where they don't fit. */
+  size?: number
 }
 
 /** The logo in the size that it has beside a slide's title. */

@@ -9,6 +9,7 @@ import type { DeckTheme } from '../../../shared/slides/themes'
 import type { FilledSlide } from '../template/own-pages/fill-page'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo } from './context'
 import { filledSlide } from './filled-slide'
+import { limited } from './pieces/geometry'
 import { TextMeasurer } from './pieces/measurer'
 import { insetOf } from './pieces/table-inset'
 import { wholeSlide } from './whole-slide'
@@ -79,7 +80,10 @@ function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateF
 
 function contentFrameOf(frame: TemplateFrame | undefined, page: Box): ContentFrame {
   const body = frame?.body
-  return body ? { x: body.x, w: body.w, bottom: body.y + body.h } : { x: 56, w: page.w - 112, bottom: page.h - 46 }
+  const size = body?.size && limited(body.size, 16, 28)
+  return body
+    ? { x: body.x, w: body.w, bottom: body.y + body.h, size }
+    : { x: 56, w: page.w - 112, bottom: page.h - 46 }
 }
 
 /** Gives charts and tables what only the finished slides tell. */

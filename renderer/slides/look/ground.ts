@@ -1,6 +1,6 @@
 import { colorOfChannels, luminance } from '../../../shared/slides/colors'
 import type { Box, Size } from '../../../shared/slides/elements'
-import { overlapOf } from '../layouts/pieces/geometry'
+import { areaOf, grown, overlapOf } from '../layouts/pieces/geometry'
 
 /** Points of the page to a pixel of a ground: words are much larger than that. */
 export const grain = 4
@@ -58,6 +58,24 @@ export class Ground {
     return this.shareOf(box, i => this.fields[i] === field)
   }
 
+  /**
+   * The largest part of the box that nothing reaches into. Gradients and pale shapes are ground, and so is all of a
+   * photograph or a pattern that leaves hardly any.
+   */
+  freeRoom(box: Box): Box {
+    const around = grown(box, margin)
+    const inside = this.pixelsIn(around)
+    const field = mostCommon(inside.map(i => this.fields[i]))
+    const usual = luminance(this.main(box)) + 0.05
+    const isFree = (i: number) => {
+      const ratio = ((this.light[i] ?? 0) + 0.05) / usual
+      return this.fields[i] === field || Math.abs(Math.log(ratio)) < paleStep
+    }
+    const free = largestBox(inside, grainsOf(this.page).w, isFree)
+    const room = overlapOf(grown(free, -margin), box)
+    return areaOf(room) > 0.5 * areaOf(box) ? room : box
+  }
+
   private shareOf(box: Box, holds: (pixel: number) => boolean): number {
     const pixels = this.pixelsIn(box)
     return pixels.length > 0 ? pixels.filter(holds).length / pixels.length : 1
@@ -74,11 +92,33 @@ export class Ground {
   }
 }
 
+/** Of neighbouring pixels, row by row. */
+function largestBox(pixels: number[], width: number, isFree: (pixel: number) => boolean): Box {
+  const heights = new Map<number, number>()
+  let largest: Box = { x: 0, y: 0, w: 0, h: 0 }
+  for (const pixel of pixels) {
+    const [column, row] = [pixel % width, Math.floor(pixel / width)]
+    heights.set(column, isFree(pixel) ? (heights.get(column) ?? 0) + 1 : 0)
+    let h = Number.POSITIVE_INFINITY
+    for (let x = column; (h = Math.min(h, heights.get(x) ?? 0)) > 0; x--) {
+      const box = { x: x * grain, y: (row + 1 - h) * grain, w: (column + 1 - x) * grain, h: h * grain }
+      if (areaOf(box) > areaOf(largest)) largest = box
+    }
+  }
+  return largest
+}
+
 function mostCommon<Value>(values: Value[]): Value | undefined {
   const counts = new Map<Value, number>()
   for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
   return [...counts].reduce<[Value?, number?]>((most, one) => (one[1] > (most[1] ?? 0) ? one : most), [])[0]
 }
+
+/** What is written keeps that far from what is drawn. */
+const margin = 12
+
+/** By how much the logarithm of the light may differ where words are still read as easily. */
+const paleStep = 0.3
 
 /** By how much a channel may change from one pixel to the next without an edge: gradients and pale shapes have none. */
 const softStep = 14

@@ -3,7 +3,7 @@
 import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
-import { boxOf, spanOf, sum } from '../layouts/pieces/geometry'
+import { bottomOf, boxOf, spanOf, sum } from '../layouts/pieces/geometry'
 import { type ExampleSlide, type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { underlay } from './layouts'
 
@@ -11,16 +11,18 @@ const endWords = /谢|thank|批评指正|敬请|q\s*&\s*a|questions/i
 const contentsWords = /目录|contents|outline|agenda/i
 const sectionNumber = /^((part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇))$/i
 
-/** `section` says a number, and `opener` only looks as if it began something. */
-export type Examples = Partial<Record<'cover' | 'content' | 'section' | 'opener' | 'end', ExampleSlide>>
+export type Examples = Partial<Record<'cover' | 'content' | 'section' | 'end', ExampleSlide>>
 
 export function chooseExamples(slides: ExampleSlide[]): Examples {
   const last = slides.at(-1)
   const end = slides.length >= 3 && endWords.test(last?.text ?? '') ? last : undefined
   const candidates = slides.slice(1).filter(slide => slide !== end && !contentsWords.test(slide.text))
-  const pages = candidates.filter(isUsualPage)
+  const usual = candidates.filter(isUsualPage)
+  // Where somebody has typed a heading says less than where the company has a place for it.
+  const placed = usual.filter(({ places }) => places.title)
+  const pages = placed.length > 0 ? placed : usual
   const frameIn = (slide: ExampleSlide) =>
-    JSON.stringify([slide.layout.deco, slide.bg, edgeLooks(slide).map(({ box }) => box)])
+    JSON.stringify([slide.layout.part, slide.bg, edgeLooks(slide).map(({ box }) => box)])
   const frames = pages.map(frameIn)
   const alike = (slide: ExampleSlide) => frames.filter(frame => frame === frameIn(slide)).length
   const [content] = pages.sort(
@@ -31,8 +33,7 @@ export function chooseExamples(slides: ExampleSlide[]): Examples {
     .filter(slide => slide !== content && slide.words.length <= 4 && lookCover(slide) >= leastCover)
     .toSorted((a, b) => lookCover(b) - lookCover(a))
   const section = dividers.find(({ words }) => words.some(({ text }) => sectionNumber.test(text)))
-  const opener = dividers.find(slide => slide.bg || slide.looks.some(look => lookCover(slide, [look]) > 0.8))
-  return { cover: slides[0], content, section, opener, end }
+  return { cover: slides[0], content, section, end }
 }
 
 /** Its heading runs along the top. */
@@ -48,7 +49,7 @@ export function contentFrame(slide: ExampleSlide): TemplateFrame | undefined {
   const [title, looks, { layout }] = [titleWord(slide, false), edgeLooks(slide), slide]
   const isPlain = looks.length === 0 && !slide.bg
   if (!title || (isPlain && layout.title && isNearTop(layout.title, pageOf(slide)))) return undefined
-  const body = bodyOf(slide, title, looks)
+  const body = bodyOf(slide, title)
   return { ...frameOf(slide, looks), role: 'content', title: title.box, body, ...feetOf(slide) }
 }
 
@@ -63,7 +64,7 @@ export function movedFrame(slide: ExampleSlide): TemplateFrame | undefined {
     ...frameOf(slide, []),
     role: 'content',
     title,
-    body: isRoomy(body, page) ? body : roomBelow(title, page, { look: layout.body }),
+    body: isRoomy(body, page) ? body : roomBelow(title, page, layout.body),
     ...feetOf(slide),
   }
 }
@@ -98,7 +99,7 @@ export function pageFrame(slide: ExampleSlide, role: 'cover' | 'section' | 'end'
 
 /** The first slide of a template whose layouts don't say what they are for, as LibreOffice writes them. */
 export function openingFrame(slide: ExampleSlide): TemplateFrame | undefined {
-  const { title, sub, body } = slide.places
+  const { title = titleWord(slide, true)?.box, sub, body } = slide.places
   return title && { ...frameOf(slide, slide.looks), role: 'cover', title, sub: sub ?? body }
 }
 
@@ -111,41 +112,37 @@ function frameOf({ part, layout, bg, bgXml }: ExampleSlide, looks: SlideLook[]):
   }
 }
 
-/** Between the title or a band at the top, and a band at the bottom. */
-function bodyOf(slide: ExampleSlide, title: SlideWord, looks: SlideLook[]): FrameBox {
-  const { words, layout } = slide
-  const page = pageOf(slide)
-  const bands = looks.map(({ box }) => box).filter(({ w }) => w > 0.3 * page.w)
-  const titleBottom = title.box.y + title.box.h
-  // A picture or frame behind the whole page also starts at the top, but the body can't begin below it.
-  const heads = bands.filter(({ y, h }) => y < 0.25 * page.h && y + h <= 0.7 * page.h)
-  const top = Math.max(titleBottom, ...heads.map(({ y, h }) => y + h)) + 16
-  const limit = Math.min(page.h - 34, ...bands.filter(({ y }) => y > 0.7 * page.h).map(({ y }) => y - 10))
-  const large = words.filter(
-    word => word !== title && word.box.y >= titleBottom - 4 && visibleShare(word.box, page) >= 0.12,
-  )
+/** Below the title. */
+function bodyOf({ words, layout }: ExampleSlide, title: SlideWord): FrameBox {
+  const { page } = layout.context
+  const top = bottomOf(title.box)
+  const below = words.filter(word => word !== title && word.box.y >= top - 4 && isRoomy(word.box, page))
   const body =
-    words.find(({ ph }) => ph === 'body' || ph === 'obj') ?? largest(large, one => visibleShare(one.box, page))
-  if (body && isRoomy(body.box, page)) {
-    const y = Math.max(body.box.y, top)
-    return { ...body.box, y, h: Math.max(120, Math.min(body.box.y + body.box.h, limit) - y) }
+    words.find(({ ph }) => ph === 'body' || ph === 'obj') ?? largest(below, ({ box }) => visibleShare(box, page))
+  if (isRoomy(body?.box, page)) {
+    const y = Math.max(body.box.y, top + 16)
+    return { ...body.box, y, h: Math.max(120, bottomOf(body.box) - y) }
   }
-  return isRoomy(layout.body, page) ? layout.body : roomBelow(title.box, page, { top, limit, look: body?.box })
+  return isRoomy(layout.body, page) ? layout.body : roomBelow(title.box, page, body?.box)
 }
 
 /** A smaller place is for a few words only. */
 export const isRoomy = (place: FrameBox | undefined, page: Box): place is FrameBox =>
   !!place && visibleShare(place, page) > 0.2
 
-/** Where no place is made for content. */
-export function roomBelow(
-  title: FrameBox,
-  page: Box,
-  { top = title.y + title.h + 16, limit = page.h - 48, look }: { top?: number; limit?: number; look?: FrameBox },
-): FrameBox {
+/** Where no place is made for content. It looks as words do elsewhere. */
+export function roomBelow(title: FrameBox, page: Box, look?: FrameBox): FrameBox {
   const x = isInMiddle(title, page) || title.x > 0.3 * page.w ? Math.min(title.x, 48) : title.x
-  const box = { x, y: top, w: page.w - x - Math.max(36, x), h: Math.max(120, limit - top) }
-  return { ...look, align: 'l', anchor: 'top', ...box }
+  const y = bottomOf(title) + 16
+  return {
+    ...look,
+    align: 'l',
+    anchor: 'top',
+    x,
+    y,
+    w: page.w - x - Math.max(36, x),
+    h: Math.max(120, page.h - 48 - y),
+  }
 }
 
 /** Unless it may stand `anywhere`, a title is in the upper part of the page. */

@@ -1,5 +1,4 @@
 import { contrast, luminance } from '../../../shared/slides/colors'
-import type { Box, SlideElement } from '../../../shared/slides/elements'
 import { mainColors } from '../../../shared/slides/main-colors'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import type { TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
@@ -34,35 +33,29 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const content =
     (examples.content && (contentFrame(examples.content) ?? movedFrame(examples.content))) ??
     layoutFrame(examples.content?.layout ?? roles.content, 'content')
-  const special = (role: 'cover' | 'section' | 'end', example = examples[role]) => example && pageFrame(example, role)
+  const special = (role: 'cover' | 'section' | 'end') => examples[role] && pageFrame(examples[role], role)
   const [first] = slides
   // Another master may have layouts for another look.
   const isOfMaster = layouts.some(({ part }) => part === content.part)
   const ofLayout = (role: 'cover' | 'section') =>
     roles[role] && isOfMaster ? layoutFrame(roles[role], role) : undefined
+  // One that no slide uses is what some program came with.
+  const isUsed = slides.length === 0 || slides.some(({ layout }) => layout === roles.section)
   const { context } = layoutOf(content.part)
-  const body = content.body && { ...content.body, ...aboveFoot(content.body, content.under, page) }
   const own = facesOn(slides)
   const faces = (usual: TemplateFaces, latin = usual.latin) => ({ ...usual, latin })
   return {
     style: { ...styleOf(content, context), ...mainColors(parts) },
     fonts: { head: faces(context.theme.major, own.head), body: faces(context.theme.minor, own.body) },
-    content: { ...content, body },
+    content,
     cover:
       special('cover') ??
       ofLayout('cover') ??
       (first?.layout.part === content.part ? undefined : first && openingFrame(first)),
-    section: special('section') ?? ofLayout('section') ?? special('section', examples.opener),
+    section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),
     blank: roles.blank && layoutFrame(roles.blank, 'blank'),
   }
-}
-
-/** Clear of a number's disc or a logo at the foot of the page. */
-function aboveFoot({ y, h }: Box, under: SlideElement[], page: Box): Pick<Box, 'h'> {
-  const shapes = under.flatMap(one => (one.t === 'line' ? [] : boxOf(one)))
-  const low = shapes.filter(one => one.y > 0.85 * page.h && one.h < 0.15 * page.h)
-  return { h: Math.min(h, ...low.map(one => one.y - 8 - y)) }
 }
 
 function styleOf({ under, body }: TemplateFrame, context: PartContext): TemplateFrames['style'] {
@@ -96,7 +89,7 @@ function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): Templ
   const { part, name, title, foot, num } = layout
   const { page } = layout.context
   const places = [layout.body, layout.masterBody]
-  const roomy = places.find(place => isRoomy(place, page)) ?? (title && roomBelow(title, page, { look: layout.body }))
+  const roomy = places.find(place => isRoomy(place, page)) ?? (title && roomBelow(title, page, layout.body))
   const body = role === 'cover' ? undefined : role === 'content' ? roomy : (layout.body ?? layout.masterBody)
   const sub = layout.sub ?? (role === 'section' ? layout.body : undefined)
   return { part, name, role, title, body, sub, foot, num, ...underlay(layout.bg, layout.deco) }

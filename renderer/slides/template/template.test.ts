@@ -76,7 +76,7 @@ describe('example slides', () => {
       },
       content: {
         title: { size: 28 },
-        body: near({ y: 136, h: 344 }),
+        body: near({ y: 106, h: 374 }),
         under: [{ fill: '#AA0001' }],
         copy: { slide: 'slide4' },
       },
@@ -99,7 +99,7 @@ describe('example slides', () => {
     ])
     expect(content).toMatchObject({
       title: { size: 28 },
-      body: near({ y: 116 }),
+      body: near({ y: 106 }),
       under: [{ t: 'image' }, { t: 'rect' }],
     })
     expect(content.copy?.xml).not.toContain('Grouped')

@@ -15,12 +15,12 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   // A long drawing gets the whole width.
   const under = !!media && isLong(media, room, context)
   const w = media && !under ? Math.round(room.w * 0.58) : room.w
-  const largest = limited(titleSize(title) - 2, 14, media ? 21 : 22)
+  const largest = limited(titleSize(title) - 2, 14, context.contentFrame.size ?? 22)
   // Smaller points have more room, as what sums them up is smaller, too.
   const [{ takeaway, left, above, points, fits }] = shrinkToFloor(
     { from: largest, to: 14 },
     size => {
-      const takeaway = takeawayBox(slide.kicker, Math.min(17, size), room, context)
+      const takeaway = takeawayBox(slide.kicker, Math.round(0.85 * size), room, context)
       const left = room.h - takeaway.taken
       const above = { ...room, w, h: under ? 0.58 * left - 20 : left }
       const [points, fits] = fitBullets(context, slide.bullets, above, { from: size, to: 14 })

@@ -44,7 +44,7 @@ export function headedColumns(
   const headingOf = ({ heading = '', good }: (typeof columns)[number]) =>
     good && isTold && /^[^✓✔✅☑]/u.test(heading) ? `✓ ${heading}` : heading
   const [{ measured, headH, pointsH }, fits] = fill({
-    sizes: { from: 19, to: 12 },
+    sizes: { from: Math.min(22, context.contentFrame.size ?? 19), to: 12 },
     title,
     measure(size) {
       const headSize = size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1)

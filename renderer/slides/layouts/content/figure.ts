@@ -27,7 +27,12 @@ export const layoutFigure: Layout<'figure'> = ({ bullets, ...slide }, context) =
 
   const x = above ? room.x : Math.min(room.x + w, Math.max(rightOf(figure), room.x + 0.36 * room.w)) + 32
   const used = above ? figure.h + withGap(10, caption) + 26 : 0
-  const [notes, fits] = fitBullets(context, bullets, { w: rightOf(room) - x, h: room.h - used }, { from: 18, to: 12 })
+  const [notes, fits] = fitBullets(
+    context,
+    bullets,
+    { w: rightOf(room) - x, h: room.h - used },
+    { from: Math.min(22, context.contentFrame.size ?? 18), to: 12 },
+  )
   if (!fits) context.warn('too much text beside the figure')
   const y = above ? room.y + used : topIn(room, notes.h + 20)
   return { els: layers(els, textAt('Notes', notes, x, y, context.theme.text)) }

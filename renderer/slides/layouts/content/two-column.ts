@@ -17,6 +17,7 @@ const panelPad = 24
 
 export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
   const { theme } = context
+  const { size } = context.contentFrame
   const [title, room] = underTitle(slide.title, 24, context)
   const share = !slide.left.table === !slide.right.table ? 0.5 : slide.left.table ? 0.58 : 0.42
   const leftW = (room.w - gap) * share
@@ -47,7 +48,7 @@ export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
     )
     return layIn(context, inset, Math.min(largest, ...sizes))
   }
-  const { y, columns, h } = fitted(0, 19)
+  const { y, columns, h } = fitted(0, Math.min(22, size ?? 19))
   const areWords = sides.every(({ content }) => content.bullets || content.text)
   if (areWords && h < 0.6 * room.h) {
     const brief = fitted(panelPad, 22)

@@ -2,7 +2,7 @@ import { luminance } from '../../../../shared/slides/colors'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, shrinkToFloor } from '../pieces/fit'
-import { bottomOf, limited, shareAbove } from '../pieces/geometry'
+import { limited, shareAbove } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
@@ -19,21 +19,26 @@ export interface TitleWords {
 
 /** A title, section or end slide in the boxes that the template has for it. */
 export function templateTitleSlide(words: TitleWords, place: FrameBox, context: LayoutContext): Placed {
-  const { theme, frame, page } = context
-  const below = subtitleAndNames(words, subtitleBox(place, context), context)
+  const { m, theme, frame, page } = context
+  const color = place.color ?? (frame?.dark ? onPhoto.text : (theme.titleColor ?? theme.text))
+  const numberColor = luminance(color) > 0.5 ? color : theme.accent
+  const para = paragraph(words.title, undefined, { align: place.align })
+  if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
+  const fitIn = (box: FrameBox) =>
+    fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 72, bold: true, lines: 3 })
+  const { anchor = 'bottom' } = place
+  const [whole] = fitIn(place)
+  const { h } = m.text(whole.paras, whole.w, whole)
+  const wordsEnd = place.y + (place.h - h) * shareAbove[anchor] + h
+  const below = subtitleAndNames(words, subtitleBox(place, wordsEnd, context), context)
   // Where they would run off the page, the title leaves them some of its place.
   const over = limited(below.bottom - page.h + 12, 0, 0.5 * place.h)
-  const box = { ...place, h: place.h - over }
-  const color = box.color ?? (frame?.dark ? onPhoto.text : (theme.titleColor ?? theme.text))
-  const numberColor = luminance(color) > 0.5 ? color : theme.accent
-  const para = paragraph(words.title, undefined, { align: box.align })
-  if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
-  const [title, fits] = fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 72, bold: true, lines: 3 })
+  const [title, fits] = fitIn({ ...place, h: place.h - over })
   if (!fits) context.warn(tooLongForTemplate)
   const els = layers(
-    box.plate && { ...box.plate },
+    place.plate && { ...place.plate },
     words.number && frame?.mark && numberIn(frame.mark, words.number, numberColor, context),
-    textAt('Title', { ...title, valign: box.anchor ?? 'bottom' }, box.x, box.y, color),
+    textAt('Title', { ...title, valign: anchor }, place.x, place.y, color),
     below.els.map(element => movedDown(element, -over)),
   )
   return { els, bare: true }
@@ -45,8 +50,9 @@ function numberIn(box: FrameBox, number: string, color: string, context: LayoutC
   return textAt('Number', { ...block, valign: box.anchor ?? 'middle', nowrap: true }, box.x, box.y, box.color ?? color)
 }
 
-function subtitleBox(title: FrameBox, { frame, contentFrame }: LayoutContext): FrameBox {
-  const y = bottomOf(title) + 14
+/** Where the template has no place for them, they stand right below the title's words. */
+function subtitleBox(title: FrameBox, bottom: number, { frame, contentFrame }: LayoutContext): FrameBox {
+  const y = bottom + 14
   const box: FrameBox = frame?.sub ?? { x: title.x, y, w: title.w, h: limited(contentFrame.bottom - y, 60, 160) }
   return { ...box, align: box.align ?? title.align }
 }

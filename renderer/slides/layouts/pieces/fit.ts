@@ -148,11 +148,16 @@ export function fitPlaceholder(
   const from = limited(box.size ?? size, min, max)
   const allowed = limited(Math.floor((box.h + 2) / spaced(from, 1.22).line), 1, lines)
   const passes = ({ h, line }: TextBlock) => h <= Math.max(line * allowed, Math.min(line * lines, box.h)) + 1
-  const [block] = shrink(
-    { from, to: Math.max(0.8 * min, 0.62 * from) },
-    tried => m.text(paras, reserve * box.w, { ...spaced(tried, 1.22), font: 'head', bold: box.bold ?? bold }),
-    passes,
+  const measure = (size: number) =>
+    m.text(paras, reserve * box.w, { ...spaced(size, 1.22), font: 'head', bold: box.bold ?? bold })
+  const [usual] = shrink({ from, to: Math.max(0.8 * min, 0.62 * from) }, measure, passes)
+  // Rather than to leave a word alone on the last line, all get a little smaller.
+  const [closer, isCloser] = shrink(
+    { from: usual.size, to: 0.85 * usual.size },
+    measure,
+    ({ h, line }) => Math.round(h / line) < Math.round(usual.h / usual.line),
   )
+  const block = isCloser ? closer : usual
   return [{ ...block, w: box.w, h: box.h }, passes(block)]
 }
 

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import type { Box } from '../../../shared/slides/elements'
+import { Ground, grain, grainsOf } from './ground'
+
+const page = { x: 0, y: 0, w: 960, h: 540 }
+
+/** What is drawn later lies on top. */
+function groundOf(...drawn: [Box, grey: number][]): Ground {
+  const { w, h } = grainsOf(page)
+  const colorAt = (x: number, y: number) =>
+    drawn.findLast(([box]) => x >= box.x && x < box.x + box.w && y >= box.y && y < box.y + box.h)?.[1] ?? 255
+  const pixels = Array.from({ length: w * h }, (_, i) => colorAt((i % w) * grain, Math.floor(i / w) * grain))
+  return new Ground(page, Uint8ClampedArray.from(pixels.flatMap(grey => [grey, grey, grey, 255])))
+}
+
+test('the room for content ends at what is drawn, but neither at pale shapes nor on a pattern', () => {
+  const body = { x: 40, y: 120, w: 880, h: 360 }
+  const lettering: [Box, number] = [{ x: 0, y: 0, w: 80, h: 540 }, 0]
+  const logo: [Box, number] = [{ x: 800, y: 460, w: 100, h: 40 }, 0]
+  const pale: [Box, number] = [{ x: 400, y: 200, w: 300, h: 300 }, 232]
+  const lines = Array.from({ length: 12 }, (_, i): [Box, number] => [{ x: 80 * i, y: 0, w: 8, h: 540 }, 0])
+  expect(groundOf(pale).freeRoom(body)).toEqual(body)
+  expect(groundOf(pale, lettering, logo).freeRoom(body)).toEqual({ x: 92, y: 120, w: 828, h: 328 })
+  expect(groundOf(...lines).freeRoom(body)).toEqual(body)
+})
