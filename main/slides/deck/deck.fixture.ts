@@ -3,7 +3,7 @@ import type { SlideLayout } from '../../../shared/slides/deck'
 const chart = {
   type: 'bar',
   labels: ['Dense', 'Local', 'Ours'],
-  series: [{ name: 'Memory', values: [32, 11, 4] }],
+  series: [{ name: 'Memory', values: [30, 11, 4] }],
   unit: 'GB',
   highlight: 'Ours',
 }

@@ -100,7 +100,7 @@ test('a talk of every layout becomes previews and a file with its words', async 
     'Sparse attention for long documents',
     '显存是瓶颈',
     '91.4',
-    '<a:t>10 GB</a:t>',
+    '<a:t>30 GB</a:t>',
     'Each box becomes a',
   ])
     expect(xml.join()).toContain(words)
