@@ -56,12 +56,13 @@ export function colorsOfSeries(chart: ChartSpec, theme: DeckTheme): string[] {
 
 /** What isn't picked out. As a thin line, a paler tone would pass for the same colour. */
 function steppingBack({ type }: ChartSpec, theme: DeckTheme, index: number): string {
-  const { name, bg, text, muted, accent } = theme
+  const { name, bg, text, accent } = theme
   const place = index % 2
   if (type === 'line') return mixColor(text, bg, 0.45 + 0.2 * place)
   const own = deckThemes[name]
   if (bg === own.bg && text === own.text) return chartGrey[name][place] ?? text
-  if (luminance(bg) >= 0.2) return mixColor(muted, bg, place === 0 ? 0.4 : 0.6)
+  // A company's bars all have its colour.
+  if (luminance(bg) >= 0.2) return mixColor(accent, bg, place === 0 ? 0.45 : 0.3)
   // Grey that is mixed into a dark page hardly shows: a dimmer tone of the main colour does, or a light grey beside a dark one.
   const tones = [accent, text].flatMap(color => [0.4, 0.5, 0.6, 0.7, 0.8].map(weight => mixColor(color, bg, weight)))
   const least = place === 0 ? 3 : 4.2

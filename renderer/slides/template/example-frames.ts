@@ -123,7 +123,9 @@ function bodyOf({ words, layout }: ExampleSlide, title: SlideWord): FrameBox {
     const y = Math.max(body.box.y, top + 16)
     return { ...body.box, y, h: Math.max(120, bottomOf(body.box) - y) }
   }
-  return isRoomy(layout.body, page) ? layout.body : roomBelow(title.box, page, body?.box)
+  return isRoomy(layout.body, page)
+    ? layout.body
+    : roomBelow(title.box, page, body?.box ?? layout.body ?? layout.masterBody)
 }
 
 /** A smaller place is for a few words only. */

@@ -9,7 +9,7 @@ import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextStyle, textAt } from '../pieces/text'
 
 const gap = 24
-const inset = 14
+const inset = 22
 
 /** Numbers below this size are no larger than a label: then fewer stand in a row. */
 const leastValue = 24

@@ -10,7 +10,8 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const { x, y, w } = room
   const caption = captionBlock(slide.caption, w, context)
   const most = room.h - withGap(14, caption)
-  const start = sizeByRows(slide, [18, 16.5, 15])
+  const { size = 18 } = context.contentFrame
+  const start = sizeByRows(slide, [Math.min(22, size), 16.5, 15])
   // Few rows have room for a second line.
   const flat = slide.rows.length < 6 ? 0.9 * start : Math.min(14, 0.8 * start)
   const sizes = { start, flat: Math.max(12, flat), least: 10 }
