@@ -2,6 +2,7 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import { child, type Node } from '../nodes'
 import type { TemplateFill } from './fills'
 import { fillChild, readFill, styledFill } from './paint'
+import { geometryOf } from './shape-paths'
 import { drawnShape } from './shapes'
 import type { PartContext } from './theme'
 
@@ -19,5 +20,5 @@ export function readBackground(cSld: Node, context: PartContext): SlideElement |
 function pageFilledWith(fill: TemplateFill, page: Box): SlideElement {
   if (fill.kind === 'solid') return { t: 'rect', ...page, fill: fill.col.c }
   if (fill.kind === 'pic') return { t: 'image', ...page, src: `tpl:${fill.part}`, ...fill.look }
-  return drawnShape(`M 0 0 H ${page.w} V ${page.h} H 0 Z`, page, fill)
+  return drawnShape(geometryOf(undefined, page).paths, page, fill)
 }

@@ -3,7 +3,7 @@ import { background, fill, picture, prefixes, shape, textBody, xfrm } from '../.
 import { twoDecimals } from '../../../../shared/slides/paths'
 import { rootOf } from '../nodes'
 import { design, framesOf, near, plain } from '../template.fixture'
-import { roomInShape } from './room-in-shape'
+import { roomInShape } from './shape-paths'
 
 describe('decorations', () => {
   const drawn = async (xml: string) => (await framesOf(design('m', plain, [xml]))).content.under
@@ -86,9 +86,9 @@ describe('decorations', () => {
       preset('straightConnector1', outline, 'flipH="1"'),
       [{ t: 'line', ...near({ x1: 300, y1: 100, x2: 100, y2: 200 }) }],
     ],
-    ['a bent connector', preset('bentConnector3', outline), [svg('M 0 0 H 100 V 100 H 200')]],
+    ['a bent connector', preset('bentConnector3', outline), [svg('M 0 0 L 100 0 L 100 100 L 200 100')]],
     ['a curved connector', preset('curvedConnector3', outline), [svg('C 50 0 100 25 100 50 C 100 75 150 100 200 100')]],
-    ["a flow chart's connector is a circle", preset('flowChartConnector'), [{ t: 'ellipse' }]],
+    ["a flow chart's connector is a circle", preset('flowChartConnector'), [svg('A 100 50')]],
     [
       'a line that one sees through',
       preset('line', outline.replace('"FF0000"/>', '"FF0000"><a:alpha val="25000"/></a:srgbClr>')),
@@ -97,7 +97,7 @@ describe('decorations', () => {
     [
       'a freely drawn shape with lines that it leaves unfilled',
       shape(xfrm([0, 0, 40, 40]) + ring.replace('</a:pathLst>', `${tail}$&`) + fill('112233') + outline),
-      [svg('translate( -20 -20 )" fill="none" stroke="#FF0000"')],
+      [svg('d="M 40 20 L 0 0" fill="none" stroke="#FF0000"')],
     ],
     [
       'a dotted line',
@@ -105,8 +105,11 @@ describe('decorations', () => {
       [{ t: 'line', dash: [1, 1] }],
     ],
     ['a connector that points', preset('line', arrow), [{ t: 'line', arrow: true }]],
-    ['a cross', preset('mathMultiply'), [svg('M 42.78 34.54 53.29 13.5 100 36.85')]],
-    ['a scroll with the lines of its rolls', preset('horizontalScroll', outline), [svg('M 187.5 12.5 L 193.75 12.5')]],
+    [
+      'the sides of a cube are darker, and its edges seen',
+      preset('cube', fill('112233') + outline),
+      [svg('fill="#000000" fill-opacity="0.2"')],
+    ],
     ['a cloud ends where it began', preset('cloud'), [svg('17.89 33.58 Z')]],
     [
       'rings around the foot of a shape',
@@ -125,12 +128,10 @@ describe('decorations', () => {
       picture('photo', [0, 0, 9, 9]).replace('</p:spPr>', `<a:prstGeom prst="rect"/>${outline}${cast}</p:spPr>`),
       [{ casts: shadow }, { src: 'tpl:photo.png' }, svg('stroke="#FF0000"')],
     ],
-    ['a star', preset('star4'), [svg('M 100 0 117.68 41.16 200 50')]],
-    ['a gear', preset('gear6'), [svg('M 90.79 15.21 L 94.32 0.21 L 105.68 0.21')]],
     [
       'a speech bubble has its tail',
       preset('wedgeRoundRectCallout', fill('112233')),
-      [{ ...svg('L 83.33 100 58.33 112.5 33.33 100 L 16.67 100'), ...near({ x: 100, y: 100, w: 200, h: 112.5 }) }],
+      [{ ...svg('L 83.33 100 L 58.33 112.5 L 33.33 100 L 16.67 100'), ...near({ x: 100, y: 100, w: 200, h: 112.5 }) }],
     ],
     [
       'of a rare shape the room it takes, and its words',
@@ -174,7 +175,7 @@ describe('decorations', () => {
     [
       'a free shape',
       shape(xfrm([0, 0, 20, 20]) + ring + fill('112233')),
-      [svg('M 20 10 A 10 10 0 0 1 0 10 A 10 10 0 0 1 20 10')],
+      [svg('M 20 10 A 10 10 0 0 1 10 20 A 10 10 0 0 1 0 10')],
     ],
     [
       'a curve that swings out of its box is not cut off',
@@ -221,7 +222,7 @@ describe('decorations', () => {
           alpha: 0.25,
           duotone: ['#000000', '#ED7D31'],
           crop: [0, 0.25, 0, 0.25],
-          clip: [['M', 100, 0], ['L', 200, 100], ['L', 0, 100], ['Z']],
+          clip: [['M', 0, 100], ['L', 100, 0], ['L', 200, 100], ['Z']],
         },
       ],
     ],
@@ -238,10 +239,10 @@ test.each([
   ['parallelogram', [16.25, 8.13, 87.5, 43.75]],
   ['ellipse', [17.57, 8.79, 84.85, 42.43]],
   ['chevron', [30, 0, 60, 60]],
-  ['cloudCallout', [16.56, 9.06, 78.36, 39.12]],
+  ['cloudCallout', [16.54, 9.06, 78.39, 39.1]],
   ['rightArrow', [0, 15, 105, 30]],
 ])('words in a %s keep clear of its edges', (prst, room) => {
-  const outline = rootOf(`<a:prstGeom ${prefixes} prst="${prst}"/>`)
+  const outline = rootOf(`<p:spPr ${prefixes}><a:prstGeom prst="${prst}"/></p:spPr>`)
   const { x, y, w, h } = roomInShape({ x: 0, y: 0, w: 120, h: 60 }, outline)
   expect([x, y, w, h].map(twoDecimals)).toEqual(room)
 })

@@ -4,13 +4,10 @@ import { boxOf, grown, middleAcross, middleDown, seenBox } from '../../layouts/p
 import { parsePathData } from '../../layouts/values/path-data'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
-import { connectorPath } from './connectors'
-import { customPath } from './custom-path'
 import type { PictureFill, TemplateFill } from './fills'
-import { pathText } from './outline'
 import { fillChild, opacityOf, readLine, readPicture, shadowOf, shapeFill, svgPaint, type TemplateLine } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
-import { cornerRadius, creasesIn, presetName, presetPath } from './preset-path'
+import { geometryOf, pathText, presetOf, type ShapePath } from './shape-paths'
 import type { PartContext } from './theme'
 import { shapeTextElement } from './words-in-shape'
 
@@ -41,10 +38,10 @@ function framedPicture(picture: Element, box: Placement, context: PartContext): 
   if (!fill) return []
   const shown = { ...filledWith(fill, box, spPr, context), name: 'Template Picture' }
   const [line, shadow] = [readLine(spPr, child(picture, 'style'), context), shadowOf(spPr, context)]
-  const path = line && outlineOf(spPr, box, context)
-  if (!line || !path) return [{ ...shown, ...(shadow && { casts: shadow }) }]
-  const below = shadow && { ...drawnShape(path, box, { kind: 'solid', col: line.col }, line), casts: shadow }
-  return [...(below ? [below] : []), shown, drawnShape(path, box, undefined, line)]
+  if (!line) return [{ ...shown, ...(shadow && { casts: shadow }) }]
+  const { paths } = geometryOf(spPr, box, context.k)
+  const below = shadow && { ...drawnShape(paths, box, { kind: 'solid', col: line.col }, line), casts: shadow }
+  return [...(below ? [below] : []), shown, drawnShape(paths, box, undefined, line)]
 }
 
 /** A photograph in an arch or a circle is seen as far as the shape reaches. */
@@ -57,35 +54,23 @@ function filledWith({ part, look }: PictureFill, box: Placement, spPr: Node, con
 }
 
 /** What an outline other than a rectangle leaves of a picture. */
-export function clipIn(spPr: Node, box: Box, context: PartContext): PathSegment[] | undefined {
-  const isRect = presetOf(spPr) === 'rect'
-  const path = isRect ? undefined : outlineOf(spPr, box, context)
-  return (path && parsePathData(path)) || undefined
+function clipIn(spPr: Node, box: Box, { k }: PartContext): PathSegment[] | undefined {
+  if (presetOf(spPr) === 'rect') return undefined
+  const filled = geometryOf(spPr, box, k).paths.filter(({ isFilled }) => isFilled)
+  return parsePathData(filled.map(({ d }) => d).join(' ')) ?? undefined
 }
-
-function outlineOf(spPr: Node, box: Box, { k }: PartContext): string | undefined {
-  const drawn = child(spPr, 'custGeom')
-  return drawn ? customPath(drawn, box, k) : presetPath(child(spPr, 'prstGeom'), box)
-}
-
-/** Most places don't say that they are boxes. None of what is drawn freely. */
-const presetOf = (spPr: Node) => (child(spPr, 'custGeom') ? undefined : (presetName(child(spPr, 'prstGeom')) ?? 'rect'))
-
-/** "flowChartConnector" is none of them, but a circle. */
-const lineLike = /^line$|Connector\d/
 
 export function shapeElement(shape: Element, box: Placement, context: PartContext): SlideElement | undefined {
   const [spPr, style] = [child(shape, 'spPr'), child(shape, 'style')]
   const fill = flag(shape, 'useBgFill') ? context.ground : shapeFill(spPr, style, context)
   const line = readLine(spPr, style, context)
-  const preset = child(spPr, 'prstGeom')
-  const geometry = presetOf(spPr) ?? ''
   const shadow = shadowOf(spPr, context)
-  const bent = line && Math.min(box.w, box.h) > 2 && connectorPath(preset, box)
-  if (bent) return drawnShape(bent, box, undefined, line)
-  if (lineLike.test(geometry)) return line && { ...lineElement(box, line), ...endsOf(spPr) }
+  const preset = presetOf(spPr) ?? ''
+  const isStraight = /^line$|Connector1$/.test(preset) || (/Connector\d$/.test(preset) && Math.min(box.w, box.h) <= 2)
+  if (isStraight) return line && { ...lineElement(box, line), ...endsOf(spPr) }
   if (!fill && !line) return undefined
   if (fill?.kind === 'pic') return filledWith(fill, box, spPr, context)
+  const { paths, length } = geometryOf(spPr, box, context.k)
   const upright = !box.rot && !box.flipH && !box.flipV
   if (upright && fill?.kind !== 'grad' && fill?.hatch === undefined && !line?.dash) {
     const plain = {
@@ -97,14 +82,10 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
       ...(line && line.col.a < 1 && { strokeAlpha: line.col.a }),
       ...(shadow && { shadow }),
     }
-    if (geometry === 'ellipse' || geometry === 'rect') return { t: geometry, ...plain }
-    if (geometry === 'roundRect') return { t: 'rect', ...plain, radius: cornerRadius(preset, box) }
+    if (preset === 'ellipse' || preset === 'rect') return { t: preset, ...plain }
+    if (preset === 'roundRect') return { t: 'rect', ...plain, radius: length('x1') }
   }
-  const path = outlineOf(spPr, box, context)
-  const creases = creasesIn(preset, box) ?? customPath(child(spPr, 'custGeom'), box, context.k, 'lines')
-  return path || (creases && line)
-    ? { ...drawnShape(path ?? '', box, fill, line, creases), ...(shadow && { casts: shadow }) }
-    : undefined
+  return paths.length > 0 ? { ...drawnShape(paths, box, fill, line), ...(shadow && { casts: shadow }) } : undefined
 }
 
 function endsOf(spPr: Node): Pick<LineElement, 'arrow' | 'arrowStart' | 'isFlat'> {
@@ -133,19 +114,19 @@ function lineElement({ x, y, w, h, rot, flipH, flipV }: Placement, { col, w: wid
 
 /**
  * A shape that is drawn as a picture, with room for the outline and for all that turning, a curve or the tip of a speech
- * bubble brings out of the box. `creases`: lines within its outline.
+ * bubble brings out of the box.
  */
 export function drawnShape(
-  d: string,
+  paths: ShapePath[],
   box: Box & Partial<Placement>,
   fill?: TemplateFill,
   line?: TemplateLine,
-  creases = '',
 ): DrawElement {
   const { rot = 0, flipH, flipV } = box
   const [cos, sin] = turnOf(rot)
   const corners = [0, box.w].flatMap(x => [0, box.h].map((y): [number, number] => [x, y]))
-  const reached = [...corners, ...pointsOn(parsePathData(`${d} ${creases}`) ?? [])].map(([x, y]): PathSegment => {
+  const points = paths.flatMap(({ d }) => pointsOn(parsePathData(d) ?? []))
+  const reached = [...corners, ...points].map(([x, y]): PathSegment => {
     const [across, down] = [(x - box.w / 2) * (flipH ? -1 : 1), (y - box.h / 2) * (flipV ? -1 : 1)]
     return ['L', across * cos - down * sin, across * sin + down * cos]
   })
@@ -163,13 +144,15 @@ export function drawnShape(
     'stroke-dasharray': line.dash && pathText(...line.dash.map(length => length * line.w)),
   }
   // As PowerPoint fills: an outline inside another is a hole.
-  const path = tag('path', { d, transform, 'fill-rule': 'evenodd', ...attr, ...stroke })
+  const drawn = paths.flatMap(({ d, isFilled, isStroked, shade }) => [
+    tag('path', { d, ...(isFilled ? attr : { fill: 'none' }), ...(isStroked && stroke) }),
+    fill && shade ? tag('path', { d, ...shade }) : '',
+  ])
   const code = tag(
     'svg',
     { xmlns: 'http://www.w3.org/2000/svg', width: w, height: h, viewBox: pathText(0, 0, w, h) },
     defs,
-    path,
-    creases && stroke ? tag('path', { d: creases, transform, fill: 'none', ...stroke }) : '',
+    tag('g', { transform, 'fill-rule': 'evenodd' }, ...drawn),
   )
   return { t: 'draw', kind: 'svg', x: middleAcross(box) + seen.x, y: middleDown(box) + seen.y, w, h, code }
 }

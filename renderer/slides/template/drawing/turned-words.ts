@@ -2,7 +2,7 @@ import type { Box, DrawElement, TextElement } from '../../../../shared/slides/el
 import { escapeHtml } from '../../../content/texts/escape-html'
 import { shareAbove } from '../../layouts/pieces/geometry'
 import { css, tag } from '../../markup'
-import { pathText } from './outline'
+import { pathText } from './shape-paths'
 import type { PartContext } from './theme'
 
 /** Which letters stand upright in words that run downwards: those of Chinese and its like, or all. */

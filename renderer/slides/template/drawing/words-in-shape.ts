@@ -10,7 +10,7 @@ import { attribute, child, children, firstOf, flag, type Node, share, whole } fr
 import { colorChild } from './colors'
 import { shadowOfBareShape, shadowOfLetters } from './paint'
 import type { Placement } from './placement'
-import { roomInShape } from './room-in-shape'
+import { roomInShape } from './shape-paths'
 import {
   alignOf,
   anchorOf,
@@ -45,7 +45,7 @@ export function shapeTextElement(
   { rot, ...place }: Placement,
   context: PartContext,
 ): TextElement | DrawElement | undefined {
-  const outer = roomInShape(place, child(shape, 'spPr', 'prstGeom'))
+  const outer = roomInShape(place, child(shape, 'spPr'))
   const settings = child(shape, 'txBody', 'bodyPr')
   const { turn, upright } = lookUp(directions, attribute(settings, 'vert') ?? 'horz') ?? { turn: 0 }
   const [w, h] = turn ? [outer.h, outer.w] : [outer.w, outer.h]

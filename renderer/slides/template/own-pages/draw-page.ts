@@ -6,7 +6,7 @@ import { elementHtml, pageHtml } from '../../stage/stage'
 import { colorChild } from '../drawing/colors'
 import { fillChild } from '../drawing/paint'
 import { frameBox, groupMapping, type Mapping, nodeBox, slideMapping } from '../drawing/placement'
-import { roomInShape } from '../drawing/room-in-shape'
+import { roomInShape } from '../drawing/shape-paths'
 import { nodeElements } from '../drawing/shapes'
 import type { PartContext } from '../drawing/theme'
 import { child, children, descendants, firstOf, withoutAlternatives } from '../nodes'
@@ -63,7 +63,7 @@ export function wordsHtml(
   const from = inheritanceOf(node, context, above)
   const box = firstOf(from.shapes, shape => nodeBox(shape, mapping))
   if (!box || !child(node, 'txBody')) return ''
-  const room = roomInShape(box, child(node, 'spPr', 'prstGeom'))
+  const room = roomInShape(box, child(node, 'spPr'))
   return standingWords(node, room, box.rot, from, context, template.media)
 }
 
