@@ -14,6 +14,7 @@ import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
 import { renderStage, sourceOf } from '../stage/stage'
 import { takeWordsOff } from '../stage/words-of-charts'
+import { anyNumber } from '../template'
 import { fillPages } from '../template/own-pages/fill-pages'
 import { collectDeckMedia, mediaSizes } from './deck-media'
 import { forFile, raised } from './for-file'
@@ -53,7 +54,8 @@ function slideHtml(index: number, partsOnly: boolean): string {
   const slide = laid.slides[index]
   if (!slide) throw new Error('no such slide')
   const { chinese } = languagesIn(laid.slides)
-  return renderStage(slide, { theme: slide.theme ?? laid.theme, page: laid.page, chinese, templateMedia, partsOnly })
+  const look = { theme: slide.theme ?? laid.theme, page: laid.page, chinese, templateMedia, partsOnly }
+  return renderStage(slide, look).replaceAll(anyNumber, `${index + 1}`)
 }
 
 export async function showPages({ title }: JobPayload<'pages'>): Promise<void> {

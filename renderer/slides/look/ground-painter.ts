@@ -13,7 +13,7 @@ export class GroundPainter {
     private readonly templateMedia: Record<string, string>,
   ) {}
 
-  /** All of a slide but its letters: also what marks them, and the rows of its tables. */
+  /** All of a slide but its letters: also what marks them, and the words that decorate a company's pages. */
   async beneathWords(slide: LaidSlide, theme: DeckTheme): Promise<Ground> {
     const { w, h } = this.page
     const picture = await this.picture(theme, slide)
@@ -51,8 +51,11 @@ export class GroundPainter {
   }
 }
 
-const withoutLetters =
-  '<style>* { -webkit-text-fill-color: transparent !important; text-shadow: none !important } text { visibility: hidden }</style>'
+const withoutLetters = `<style>
+  * { -webkit-text-fill-color: transparent !important; text-shadow: none !important }
+  .decoration * { -webkit-text-fill-color: currentcolor !important }
+  text { visibility: hidden }
+</style>`
 
 const copyWidth = 480
 

@@ -8,7 +8,7 @@ import { roundedUp } from './lowered'
 
 export type TextLook = Pick<
   TextElement,
-  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'highlight' | 'letter' | 'face' | 'nowrap' | 'tpl'
+  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'highlight' | 'letter' | 'face' | 'nowrap'
 >
 
 function fontList(role: FontRole | undefined, theme: DeckTheme): string {
@@ -35,8 +35,7 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
   const { size, line, rtl, align, indent, mark } = paragraphShape(para, look, theme)
   const style = css({
     position: 'relative',
-    // Of a template's own words, the file says no heights.
-    top: !look.tpl && roundedUp({ size, line }, look.face?.css ?? fontList(look.font, theme)),
+    top: roundedUp({ size, line }, look.face?.css ?? fontList(look.font, theme)),
     direction: rtl && 'rtl',
     'letter-spacing': rtl && !!look.letter && 'normal', // the letters of a word are joined
     'padding-inline-start': indent,

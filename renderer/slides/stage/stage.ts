@@ -57,7 +57,8 @@ const painters: Painters = {
     return partBox(part, index, chartInLargestWords(part.chart, themeOn(part.ground, theme), part, look))
   },
   draw(draw, { theme }, index) {
-    const drawn = drawingHtml(draw, theme)
+    const drawn =
+      draw.tpl && draw.kind === 'html' ? tag('div', { class: 'decoration' }, draw.code) : drawingHtml(draw, theme)
     const clip = clipPath(draw.clip)
     return partBox(draw, index, clip ? tag('div', { style: css({ ...filling, 'clip-path': clip }) }, drawn) : drawn)
   },

@@ -1,1 +1,2 @@
 export { readTemplateFrames } from './frames'
+export { anyNumber } from './layouts'

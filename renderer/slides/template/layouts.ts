@@ -8,6 +8,7 @@ import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { type PartContext, readTheme } from './drawing/theme'
 import { attribute, child, flag, type Node, rootOf } from './nodes'
+import { countPage } from './own-pages/sheet'
 import { type Placeholder, type Places, placeholderBox, placeholdersOf, placesOf } from './placeholders'
 
 /** One of a template's layouts, with all that it inherits from its master. */
@@ -36,6 +37,9 @@ export interface Background {
   element: SlideElement
   dark: boolean
 }
+
+/** Stands in the preview of a layout's decorations for the slide's own. */
+export const anyNumber = '‹#›'
 
 interface Sheet {
   placeholders: Placeholder[]
@@ -79,6 +83,7 @@ export function backgroundOf(cSld: Node, context: PartContext): Background | und
 function readSheet(root: Node, around: PartContext): Sheet {
   const context = { ...around, ground: backgroundFill(child(root, 'cSld'), around) ?? around.ground }
   const tree = child(root, 'cSld', 'spTree')
+  if (tree) countPage(tree, anyNumber)
   return {
     placeholders: placeholdersOf(tree),
     bg: backgroundOf(child(root, 'cSld'), context),

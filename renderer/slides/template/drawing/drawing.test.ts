@@ -136,7 +136,7 @@ describe('decorations', () => {
     [
       'of a rare shape the room it takes, and its words',
       preset('smileyFace', undefined, '', textBody('Lab')),
-      [svg('A 100 50'), { t: 'text', size: 18, color: '#000000' }],
+      [svg('A 100 50'), svg('color:#000000')],
     ],
     [
       'a name in bold over small, faint letters that stand apart',
@@ -149,23 +149,16 @@ describe('decorations', () => {
       ),
       [
         {
-          ...near({ size: 20 }),
-          bold: true,
-          paras: [
-            {},
-            {
-              ...near({ before: 8 }),
-              inherited: near({ size: 10, line: 12 }),
-              runs: [{ bold: false, color: '#BFBFBF', ...near({ letter: 2 }) }],
-            },
-          ],
+          code: expect.stringMatching(
+            /margin-bottom:8px.*font-weight:700;font-size:20px">Owls<.*opacity:0.25;.*font-weight:400;letter-spacing:2px;font-size:10px">EST. 1903</,
+          ),
         },
       ],
     ],
     [
       'words at the side',
       shape(xfrm([0, 100, 200, 20], 'rot="16200000"'), textBody('Lab')),
-      [{ ...svg('Lab</text>'), ...near({ x: 90, y: 10, w: 20, h: 200 }) }],
+      [{ ...svg('rotate(270deg)'), ...near({ x: 0, y: 100, w: 200, h: 20 }) }],
     ],
     [
       'words in a column',

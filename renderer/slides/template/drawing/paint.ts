@@ -172,21 +172,6 @@ export function shadowOf(settings: Node, context: PartContext): Shadow | undefin
   return { x: away * Math.cos(turn), y: away * Math.sin(turn), blur, color: color.c, alpha: color.a }
 }
 
-/** The first of these looks that says something of it decides. */
-export function shadowOfLetters(looks: Node[], context: PartContext): Shadow | undefined {
-  return shadowOf(
-    looks.find(look => child(look, 'effectLst')),
-    context,
-  )
-}
-
-/** What nothing is drawn of but its words: these cast its shadow. */
-export function shadowOfBareShape(shape: Element, context: PartContext): Shadow | undefined {
-  const [spPr, style] = [child(shape, 'spPr'), child(shape, 'style')]
-  const shadow = shadowOf(spPr, context)
-  return shadow && !shapeFill(spPr, style, context) && !readLine(spPr, style, context) ? shadow : undefined
-}
-
 /** Every drawing is a picture of its own with one fill, so one id serves them all. `size`: of the shape. */
 export function svgPaint(fill: TemplateFill | undefined, size: Pick<Box, 'w' | 'h'>): { attr: Settings; defs: string } {
   if (fill?.kind === 'solid') {

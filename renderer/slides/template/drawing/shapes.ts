@@ -9,7 +9,7 @@ import { fillChild, opacityOf, readLine, readPicture, shadowOf, shapeFill, svgPa
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
 import { geometryOf, pathText, presetOf, type ShapePath } from './shape-paths'
 import type { PartContext } from './theme'
-import { shapeTextElement } from './words-in-shape'
+import { wordsInShape } from './words-in-shape'
 
 /** The decorations of a master, a layout or a group: neither placeholders nor tables, charts and diagrams. */
 export function treeElements(tree: Node, mapping: Mapping, context: PartContext): SlideElement[] {
@@ -28,7 +28,7 @@ export function nodeElements(node: Element, mapping: Mapping, context: PartConte
   const elements =
     node.localName === 'pic'
       ? framedPicture(node, box, context)
-      : [shapeElement(node, box, context), shapeTextElement(node, box, context)]
+      : [shapeElement(node, box, context), wordsInShape(node, box, context)]
   return elements.flatMap(element => (element ? { ...element, tpl: true } : []))
 }
 

@@ -81,9 +81,6 @@ export function linesIn(body: Node): string[] {
   })
 }
 
-/** "Page ", "- -" */
-export const goesWithNumber = (text: string) => /^\P{Nd}{0,8}$/u.test(text)
-
 /** What the master takes for its page and its words. */
 export function pageColors({ pal }: PartContext): { background?: string; text?: string } {
   const palette = { ...pal, map: { bg1: 'lt1', tx1: 'dk1', ...pal.map } }

@@ -1,10 +1,10 @@
 import { bulletGlyph } from '../../../../shared/office/bullet-glyph'
 import type { Align } from '../../../../shared/slides/deck'
-import type { Capitals, Shadow } from '../../../../shared/slides/elements'
+import type { Capitals } from '../../../../shared/slides/elements'
 import { limited } from '../../layouts/pieces/geometry'
 import { colorChild } from '../drawing/colors'
-import { pictureIn, shadowOfLetters } from '../drawing/paint'
-import { alignOf, boldOf, capsOf, colorOf, faceOf, letterOf, sizeOf } from '../drawing/text'
+import { pictureIn } from '../drawing/paint'
+import { alignOf, boldOf, capsOf, colorOf, faceOf, letterOf, opacityOf, sizeOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
 
@@ -12,13 +12,13 @@ import { attribute, child, children, firstOf, flag, type Node, share, whole } fr
 export interface LevelLook {
   size: number
   color?: string
+  opacity?: number
   bold?: boolean
   italic?: boolean
   underline: boolean
   caps?: Capitals
   /** Extra space between letters. */
   letter?: number
-  casts?: Shadow
   face: Partial<Record<'latin' | 'ea' | 'cs', string>>
   align?: Align
   /** Where words begin, and their first line with its mark, from the box's edge. */
@@ -71,12 +71,12 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
   return {
     size,
     color: firstOf(runs, run => colorOf(run, context)),
+    opacity: firstOf(runs, run => opacityOf(run, context)),
     bold: firstOf(runs, boldOf),
     italic: firstOf(runs, run => flag(run, 'i')),
     underline: (firstOf(runs, run => attribute(run, 'u')) ?? 'none') !== 'none',
     caps: firstOf(runs, capsOf),
     letter: firstOf(runs, run => letterOf(run, context)),
-    casts: shadowOfLetters(runs, context),
     face: { latin: face('latin'), ea: face('ea'), cs: face('cs') },
     align: firstOf(levels, alignOf),
     indent,

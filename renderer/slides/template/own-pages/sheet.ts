@@ -65,7 +65,7 @@ export function openSheet(
 }
 
 /** Writes the number of its page where it is counted. */
-export function countPage(root: Element, number: number): void {
+export function countPage(root: Element, number: number | string): void {
   for (const field of descendants(root, 'fld'))
     if (attribute(field, 'type') === 'slidenum') child(field, 't')?.replaceChildren(`${number}`)
 }

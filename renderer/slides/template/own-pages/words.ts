@@ -175,9 +175,13 @@ function runHtml({ text, look, raised }: StandingRun, context: PartContext): str
   return tag('span', { style }, escapeHtml(text))
 }
 
-function lettersIn({ color, bold, italic, underline, caps, letter, face }: LevelLook, context: PartContext): Settings {
+function lettersIn(
+  { color, opacity, bold, italic, underline, caps, letter, face }: LevelLook,
+  context: PartContext,
+): Settings {
   return {
     color: color ?? pageColors(context).text,
+    opacity: opacity?.toString(),
     'font-family': withFaces(sansFont, face).css,
     'font-weight': bold ? '700' : '400',
     'font-style': italic && 'italic',
