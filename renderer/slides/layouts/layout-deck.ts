@@ -80,7 +80,7 @@ function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateF
 
 function contentFrameOf(frame: TemplateFrame | undefined, page: Box): ContentFrame {
   const body = frame?.body
-  const size = body?.size && limited(body.size, 16, 28)
+  const size = body?.size && limited(body.size, 22, 28)
   return body
     ? { x: body.x, w: body.w, bottom: body.y + body.h, size }
     : { x: 56, w: page.w - 112, bottom: page.h - 46 }

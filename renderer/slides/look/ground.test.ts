@@ -23,3 +23,9 @@ test('the room for content ends at what is drawn, but neither at pale shapes nor
   expect(groundOf(pale, lettering, logo).freeRoom(body)).toEqual({ x: 92, y: 120, w: 828, h: 328 })
   expect(groundOf(...lines).freeRoom(body)).toEqual(body)
 })
+
+test('on a dark ground, light words can be read, but none that are darker', () => {
+  const dark = groundOf([page, 100])
+  expect(['#FFFFFF', '#000000'].map(color => dark.readable(color, page, 2.4))).toEqual([1, 0])
+  expect(groundOf([page, 200]).readable('#000000', page, 2.4)).toBe(1)
+})

@@ -10,6 +10,9 @@ export function grainsOf({ w, h }: Size): Size {
   return { w: Math.ceil(w / grain), h: Math.ceil(h / grain) }
 }
 
+/** White and black words have the same contrast on it. */
+const middle = Math.sqrt(1.05 * 0.05)
+
 /** How bright a channel's value is. Working each pixel out anew would take a second. */
 const greys = Array.from({ length: 256 }, (_, value) => luminance(colorOfChannels([value, value, value])))
 
@@ -31,12 +34,12 @@ export class Ground {
     this.fields = fieldsOf(rgba, grainsOf(page).w)
   }
 
-  /** The share of the box on which words of that colour reach the contrast. */
+  /** The share of the box on which words of that colour reach the contrast. On a dark ground, darker ones never do. */
   readable(color: string, box: Box, ratio: number): number {
     const own = luminance(color) + 0.05
     return this.shareOf(box, i => {
       const other = (this.light[i] ?? 0) + 0.05
-      return Math.max(own / other, other / own) >= ratio
+      return own > other ? own / other >= ratio : other > middle && other / own >= ratio
     })
   }
 

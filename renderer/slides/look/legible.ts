@@ -11,13 +11,16 @@ import type { Ground } from './ground'
 import type { GroundPainter } from './ground-painter'
 import { linesOf } from './seen-words'
 
+/** Faint on purpose, but not lost. */
+const feet = ['Footer', 'Slide Number']
+
 /** A template's own things are as its people want them, and these are faint or small on purpose. */
-const aside = ['Footer', 'Slide Number', 'Date', 'Logo', 'Watermark', 'Mark']
+const aside = [...feet, 'Date', 'Logo', 'Watermark', 'Mark']
 
 export const isContent = ({ tpl, name = '' }: SlideElement) => !tpl && !aside.includes(name)
 
 /** What words of that size need to be read from afar. */
-export const leastContrast = (size: number) => (size >= 20 ? 2.4 : 3)
+export const leastContrast = (size: number): number => (size >= 20 ? 2.4 : 3)
 
 /**
  * The one rule for the colour of words: one that can't be read where it stands becomes the colour of the theme that can be
@@ -49,7 +52,8 @@ function inReadableColors(
   isOurs: (color: string) => boolean,
 ): SlideElement {
   const { theme } = stage
-  if (!isContent(element)) return element
+  const isFoot = feet.includes(element.name ?? '')
+  if (!isContent(element) && !isFoot) return element
   if (element.t === 'math') {
     const color = readableOn(ground, [{ box: element, size: element.size }], theme)
     return isOurs(element.color) ? { ...element, color: color(element.color) } : element
@@ -60,7 +64,7 @@ function inReadableColors(
     return !text || text === theme.text ? element : { ...element, ground: { bg, text } }
   }
   if (element.t !== 'text' || element.highlight) return element
-  const color = readableOn(ground, linesOf(element, stage), theme)
+  const color = readableOn(ground, linesOf(element, stage), theme, isFoot ? () => 1.5 : leastContrast)
   const readable = (own: string) => (isOurs(own) ? color(own) : own)
   const paras = element.paras.map(para => ({
     ...para,
@@ -69,10 +73,18 @@ function inReadableColors(
   return { ...element, color: readable(element.color), paras }
 }
 
-function readableOn(ground: Ground, lines: Omit<SeenLine, 'color'>[], { text, onAccent }: DeckTheme) {
+function readableOn(
+  ground: Ground,
+  lines: Omit<SeenLine, 'color'>[],
+  { text, onAccent }: DeckTheme,
+  least = leastContrast,
+) {
   const width = sum(lines.map(({ box }) => box.w))
   const shareOf = (color: string) =>
-    sum(lines.map(({ box, size }) => ground.readable(color, box, leastContrast(size)) * box.w)) / width
-  const clearest = [text, onAccent, white, '#000000'].toSorted((one, other) => shareOf(other) - shareOf(one))[0] ?? text
-  return (color: string) => (width === 0 || shareOf(color) >= 0.85 ? color : clearest)
+    sum(lines.map(({ box, size }) => ground.readable(color, box, least(size)) * box.w)) / width
+  const inks = [text, onAccent, white, '#000000']
+  // Of two that can be read as well, light words stay light.
+  const clearest = (color: string) =>
+    inks.toSorted((one, other) => shareOf(other) - shareOf(one) || contrast(one, color) - contrast(other, color))[0]
+  return (color: string) => (width === 0 || shareOf(color) >= 0.85 ? color : (clearest(color) ?? color))
 }

@@ -3,7 +3,7 @@
 import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
-import { bottomOf, boxOf, spanOf, sum } from '../layouts/pieces/geometry'
+import { bottomOf, boxOf, middleDown, spanOf, sum } from '../layouts/pieces/geometry'
 import { type ExampleSlide, type SlideLook, type SlideWord, visibleShare } from './example-slide'
 import { underlay } from './layouts'
 
@@ -50,15 +50,16 @@ export function contentFrame(slide: ExampleSlide): TemplateFrame | undefined {
   const isPlain = looks.length === 0 && !slide.bg
   if (!title || (isPlain && layout.title && isNearTop(layout.title, pageOf(slide)))) return undefined
   const body = bodyOf(slide, title)
-  return { ...frameOf(slide, looks), role: 'content', title: title.box, body, ...feetOf(slide) }
+  // A box that somebody has typed into is only as wide as its words.
+  const { x, w } = title.ph ? title.box : roomBelow(title.box, pageOf(slide))
+  return { ...frameOf(slide, looks), role: 'content', title: { ...title.box, x, w }, body, ...feetOf(slide) }
 }
 
-/** Where its title stands elsewhere than its layout has that, as LibreOffice writes it. */
-export function movedFrame(slide: ExampleSlide): TemplateFrame | undefined {
-  const { places, layout } = slide
-  const { title, body } = places
-  if (!title || (layout.title && Math.abs(title.y - layout.title.y) + Math.abs(title.x - layout.title.x) < 8))
-    return undefined
+/** LibreOffice writes slides whose places are empty, and stand elsewhere than its layouts have them. */
+export function emptyFrame(slide: ExampleSlide): TemplateFrame | undefined {
+  const { layout } = slide
+  const { title, body } = slide.places
+  if (!title || titleWord(slide, false)) return undefined
   const page = pageOf(slide)
   return {
     ...frameOf(slide, []),
@@ -76,31 +77,35 @@ function feetOf({ feet, layout }: ExampleSlide): Pick<TemplateFrame, 'foot' | 'n
   return feet.length > 0 ? { foot: foot?.box, num: num?.box } : { foot: layout.foot, num: layout.num }
 }
 
-/** The typefaces that most titles and most other words name themselves. */
-export function facesOn(slides: ExampleSlide[]): { head?: string; body?: string } {
-  const titles = slides.flatMap(slide => titleWord(slide, false) ?? [])
+/** How most titles of usual pages, and most other words, look. One alone may be an exception. */
+export function looksOn(slides: ExampleSlide[]): { head: WordLook; body: WordLook } {
+  const titles = slides.flatMap(slide => {
+    const title = titleWord(slide, false)
+    return title && isNearTop(title.box, pageOf(slide)) ? title : []
+  })
   const others = slides.flatMap(({ words }) => words).filter(word => !titles.includes(word))
-  return { head: usualFace(titles), body: usualFace(others) }
+  return { head: usualLook(titles), body: usualLook(others) }
 }
 
-const usualFace = (words: SlideWord[]) =>
-  words.map(({ face }) => face).find(face => words.filter(word => word.face === face).length > words.length / 2)
+type WordLook = Pick<SlideWord, 'face'> & Pick<FrameBox, 'color' | 'bold'>
+
+function usualLook(words: SlideWord[]): WordLook {
+  const usual = <Value>(read: (word: SlideWord) => Value) =>
+    words.map(read).find((value, _, all) => all.filter(one => one === value).length > Math.max(1, all.length / 2))
+  return { face: usual(({ face }) => face), color: usual(({ box }) => box.color), bold: usual(({ box }) => box.bold) }
+}
 
 /** The same for a page that is designed as a whole. */
 export function pageFrame(slide: ExampleSlide, role: 'cover' | 'section' | 'end'): TemplateFrame | undefined {
   const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
   const words = slide.words.filter(word => word !== mark)
   const title = titleWord({ ...slide, words }, true) ?? biggest(words)
-  if (!title || (slide.looks.length === 0 && !slide.bg)) return undefined
-  const below = words.filter(word => word !== title && word.box.y >= title.box.y + title.box.h / 2)
+  const frame = { ...frameOf(slide, slide.looks), role, mark: mark?.box }
+  const { places } = slide
+  if (!title) return places.title && { ...frame, title: places.title, sub: places.sub ?? places.body }
+  const below = words.filter(word => word !== title && bottomOf(word.box) > middleDown(title.box))
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
-  return { ...frameOf(slide, slide.looks), role, title: title.box, sub, mark: mark?.box }
-}
-
-/** The first slide of a template whose layouts don't say what they are for, as LibreOffice writes them. */
-export function openingFrame(slide: ExampleSlide): TemplateFrame | undefined {
-  const { title = titleWord(slide, true)?.box, sub, body } = slide.places
-  return title && { ...frameOf(slide, slide.looks), role: 'cover', title, sub: sub ?? body }
+  return { ...frame, title: title.box, sub }
 }
 
 function frameOf({ part, layout, bg, bgXml }: ExampleSlide, looks: SlideLook[]): Omit<TemplateFrame, 'role'> {
@@ -121,7 +126,8 @@ function bodyOf({ words, layout }: ExampleSlide, title: SlideWord): FrameBox {
     words.find(({ ph }) => ph === 'body' || ph === 'obj') ?? largest(below, ({ box }) => visibleShare(box, page))
   if (isRoomy(body?.box, page)) {
     const y = Math.max(body.box.y, top + 16)
-    return { ...body.box, y, h: Math.max(120, bottomOf(body.box) - y) }
+    // On one slide, a place may have words in another colour than it gives them.
+    return { ...body.box, color: layout.body?.color ?? body.box.color, y, h: Math.max(120, bottomOf(body.box) - y) }
   }
   return isRoomy(layout.body, page)
     ? layout.body

@@ -5,17 +5,8 @@ import type { TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shar
 import { boxOf } from '../layouts/pieces/geometry'
 import { pageColors } from './drawing/text'
 import type { PartContext } from './drawing/theme'
-import {
-  chooseExamples,
-  contentFrame,
-  facesOn,
-  isRoomy,
-  movedFrame,
-  openingFrame,
-  pageFrame,
-  roomBelow,
-} from './example-frames'
-import { readExampleSlide, visibleShare, withLastingFrames } from './example-slide'
+import { chooseExamples, contentFrame, emptyFrame, isRoomy, looksOn, pageFrame, roomBelow } from './example-frames'
+import { type ExampleSlide, readExampleSlide, visibleShare, withLastingFrames } from './example-slide'
 import { readLayouts, type TemplateLayout, underlay } from './layouts'
 
 /** Finds a design for each role that a slide can have: on the template's own slides, else among its layouts. */
@@ -31,10 +22,12 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const slides = withLastingFrames(parts.slides.map(slide => readExampleSlide(slide, layoutOf(slide.layout), recurs)))
   const examples = chooseExamples(slides)
   const content =
-    (examples.content && (contentFrame(examples.content) ?? movedFrame(examples.content))) ??
+    (examples.content && (contentFrame(examples.content) ?? emptyFrame(examples.content))) ??
     layoutFrame(examples.content?.layout ?? roles.content, 'content')
-  const special = (role: 'cover' | 'section' | 'end') => examples[role] && pageFrame(examples[role], role)
-  const [first] = slides
+  // What looks like any other page is none of these.
+  const isSpecial = ({ looks, bg, layout }: ExampleSlide) => looks.length > 0 || !!bg || layout.part !== content.part
+  const special = (role: 'cover' | 'section' | 'end') =>
+    examples[role] && isSpecial(examples[role]) ? pageFrame(examples[role], role) : undefined
   // Another master may have layouts for another look.
   const isOfMaster = layouts.some(({ part }) => part === content.part)
   const ofLayout = (role: 'cover' | 'section') =>
@@ -42,16 +35,17 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   // One that no slide uses is what some program came with.
   const isUsed = slides.length === 0 || slides.some(({ layout }) => layout === roles.section)
   const { context } = layoutOf(content.part)
-  const own = facesOn(slides)
+  const { head, body } = looksOn(slides)
   const faces = (usual: TemplateFaces, latin = usual.latin) => ({ ...usual, latin })
+  const { title } = content
   return {
     style: { ...styleOf(content, context), ...mainColors(parts) },
-    fonts: { head: faces(context.theme.major, own.head), body: faces(context.theme.minor, own.body) },
-    content,
-    cover:
-      special('cover') ??
-      ofLayout('cover') ??
-      (first?.layout.part === content.part ? undefined : first && openingFrame(first)),
+    fonts: { head: faces(context.theme.major, head.face), body: faces(context.theme.minor, body.face) },
+    content: {
+      ...content,
+      title: title && { ...title, color: head.color ?? title.color, bold: head.bold ?? title.bold },
+    },
+    cover: special('cover') ?? ofLayout('cover'),
     section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),
     blank: roles.blank && layoutFrame(roles.blank, 'blank'),

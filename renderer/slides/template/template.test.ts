@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { background, block, picture, placeholder, words, xfrm } from '../../../shared/office/template.fixture'
+import { background, block, fill, picture, placeholder, words, xfrm } from '../../../shared/office/template.fixture'
 import { design, framesOf, near, plain } from './template.fixture'
 
 test('layouts give frames by their type, with what they inherit from the master', () => {
@@ -84,6 +84,16 @@ describe('example slides', () => {
       end: { copy: { slide: 'slide6', xml: expect.stringContaining('AA0002') } },
     })
     expect(JSON.stringify(frames.content.copy)).not.toMatch(/AA0002|Plain/)
+  })
+
+  test('titles look as most of them do; words of content have the colour of their place, whatever one slide has', () => {
+    const red = (type: string) =>
+      placeholder(type, undefined, 'Red').replace('<a:r>', `<a:r><a:rPr>${fill('AA0000')}</a:rPr>`)
+    const slides = [cover, ...Array.from({ length: 3 }, () => ({ shapes: [band, red('title'), red('body')] }))]
+    expect(framesOf(design('m', plain), slides).content).toMatchObject({
+      title: { color: '#AA0000' },
+      body: { color: '#333333' },
+    })
   })
 
   test('a divider without a heading and a second slide that thanks give no frames', () => {

@@ -113,6 +113,6 @@ function drawCard(
     image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture', round: true },
     textAt(numbered ? 'Number' : 'Tag', label, x, labelY, theme.accent),
     textAt('Card Title', title, x, titleY, theme.text),
-    textAt('Card Text', text, x, titleY + titleH + 10, theme.muted),
+    textAt('Card Text', text, x, titleY + titleH + 10, theme.text),
   ]
 }

@@ -25,12 +25,12 @@ export function templateTitleSlide(words: TitleWords, place: FrameBox, context: 
   const para = paragraph(words.title, undefined, { align: place.align })
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
   const fitIn = (box: FrameBox) =>
-    fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 72, bold: true, lines: 3 })
+    fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 72, bold: false, lines: 3 })
   const { anchor = 'bottom' } = place
   const [whole] = fitIn(place)
   const { h } = m.text(whole.paras, whole.w, whole)
   const wordsEnd = place.y + (place.h - h) * shareAbove[anchor] + h
-  const below = subtitleAndNames(words, subtitleBox(place, wordsEnd, context), context)
+  const below = subtitleAndNames(words, subtitleBox({ ...place, color }, wordsEnd, context), context)
   // Where they would run off the page, the title leaves them some of its place.
   const over = limited(below.bottom - page.h + 12, 0, 0.5 * place.h)
   const [title, fits] = fitIn({ ...place, h: place.h - over })
@@ -54,27 +54,30 @@ function numberIn(box: FrameBox, number: string, color: string, context: LayoutC
 function subtitleBox(title: FrameBox, bottom: number, { frame, contentFrame }: LayoutContext): FrameBox {
   const y = bottom + 14
   const box: FrameBox = frame?.sub ?? { x: title.x, y, w: title.w, h: limited(contentFrame.bottom - y, 60, 160) }
-  return { ...box, align: box.align ?? title.align }
+  return { ...box, align: box.align ?? title.align, color: box.color ?? title.color }
 }
 
-function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, frame, warn }: LayoutContext) {
-  const { align, bold } = box
+function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: LayoutContext) {
+  const { align, bold, color = theme.text } = box
   const lines = (words.lines ?? []).map(text => paragraph(text, undefined, { align }))
   const [{ subtitle, names, h }] = shrinkToFloor(
-    { from: limited(box.size ?? 20, 14, 28), to: 12 },
+    { from: limited(box.size ?? 20, 16, 28), to: 16 },
     size => {
       const subtitle = m.words(words.subtitle, box.w, { ...spaced(size, 1.3), bold, align })
-      const names = m.text(apart(lines, 3), box.w, spaced(limited(Math.round(size * 0.78), 12, 18), 1.4))
+      const names = m.text(
+        apart(lines, 3),
+        box.w,
+        spaced(subtitle.h ? Math.max(14, Math.round(size * 0.78)) : size, 1.4),
+      )
       return { subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? Math.round(size * 0.7) : 0) }
     },
     ({ h }) => h <= box.h + 6,
   )
   if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")
   const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])
-  const ink = frame?.dark ? onPhoto : theme
   const els = layers(
-    textAt('Subtitle', subtitle, box.x, y, box.color ?? ink.text),
-    textAt('Authors', names, box.x, y + h - names.h, box.color ?? ink.muted),
+    textAt('Subtitle', subtitle, box.x, y, color),
+    textAt('Authors', names, box.x, y + h - names.h, color),
   )
   return { els, bottom: els.length > 0 ? y + h : 0 }
 }

@@ -18,8 +18,8 @@ const x = 88
 export const layoutTitle: Layout<'title'> = (slide, context) => {
   const { frame, theme } = context
   if (frame?.role === 'cover' && frame.title) {
-    const lines = given(slide.authors, slide.affiliation, occasionOf(slide))
-    return templateTitleSlide({ ...slide, lines }, frame.title, context)
+    const names = given(slide.authors, slide.affiliation, occasionOf(slide)).join('  ·  ')
+    return templateTitleSlide({ ...slide, lines: given(names) }, frame.title, context)
   }
   const draw = theme.band && !slide.background ? bandCover : openCover
   return { els: layers(draw(slide, context)), bare: true }

@@ -79,7 +79,7 @@ export function fill<Measured>(filling: Filling<Measured>): Fitted<Measured> {
   for (const size of [20, 18].filter(size => size > sizes.from && size <= titleSize(title) - 4)) {
     const measured = measure(size)
     // The rest is air.
-    if (heightOf(measured) <= 0.66 * most && suits(measured)) return [measured, true]
+    if (heightOf(measured) <= 0.8 * most && suits(measured)) return [measured, true]
   }
   return squeeze(sizes, measure, measured => heightOf(measured) <= most)
 }
