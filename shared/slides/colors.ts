@@ -65,15 +65,3 @@ export function mixColor(a: string, b: string, weight: number): string {
   const other = channelsOf(b)
   return colorOfChannels(channelsOf(a).map((value, i) => value * weight + (other[i] ?? 0) * (1 - weight)))
 }
-
-/** The main colours that Office, LibreOffice and WPS begin with: a template that has them has set no colours, but only used some. */
-const officeBlues = ['#4472C4', '#4F81BD', '#5B9BD5', '#156082', '#18A303', '#4874CB']
-
-export const isOfficeBlue = (color = '') => officeBlues.includes(color)
-
-/** Further ones that new charts have in Office, from the first on: those of 2003, 2007, 2013 and 2023. */
-const chartColors =
-  '9999FF 993366 FFFFCC CCFFFF C0504D 9BBB59 8064A2 4BACC6 F79646 ED7D31 A5A5A5 FFC000 70AD47 E97132 196B24'
-
-/** Any program's, whatever people do with it. */
-export const isProgramsColor = (color: string) => isOfficeBlue(color) || chartColors.includes(color.replace('#', ''))

@@ -228,13 +228,10 @@ export interface ComparisonColumn {
   good?: true
 }
 
-/** Stands for an empty one that was asked for. */
-export const noTag = ' '
-
 export interface Card {
   title: string
   text?: string
-  /** Without one it is numbered, unless this is `noTag`. */
+  /** Without one the card is numbered. A blank shows nothing. */
   tag?: string
   image?: string
 }

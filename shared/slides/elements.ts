@@ -110,8 +110,6 @@ export interface TextElement extends ElementBase, Box {
   bold?: boolean
   /** Shown in capitals, however it is written. */
   caps?: Capitals
-  /** The colour right behind the words, as of a marker pen: they stand on that, whatever lies beneath. */
-  highlight?: string
   /** Instead of the theme's font. */
   face?: FontTriple
   /** Extra space between letters. */
@@ -130,14 +128,6 @@ export type Capitals = boolean | 'small'
 export interface TextPlace {
   type?: string
   idx?: string
-  /** What words inherit there, as far as it is known. */
-  look?: InheritedLook
-}
-
-export interface InheritedLook extends Partial<Pick<TextElement, 'size' | 'color' | 'bold' | 'highlight'>> {
-  /** Inside its insets. */
-  box?: Box
-  face?: { latin?: string; ea?: string }
 }
 
 export type FontRole = 'head' | 'body' | 'mono'

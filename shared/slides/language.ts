@@ -93,7 +93,7 @@ const traditional =
 const simplified =
   /[们这个为国会来时说没对学开关问发与无长过还进场实业点电车头体东马门见书让从样两气买卖价产务设计数]/gu
 
-export const chineseOf = (words: string) =>
+const chineseOf = (words: string) =>
   (words.match(traditional)?.length ?? 0) > (words.match(simplified)?.length ?? 0) ? 'zh-TW' : 'zh-CN'
 
 export interface DeckLanguages {
@@ -103,22 +103,17 @@ export interface DeckLanguages {
   chinese: string
   /** Of most of its words. */
   main: string
-  /** As its template marks words: "en-GB", "de-CH". */
-  variants?: string[]
-  /** They say too little to tell. */
-  isGuess?: boolean
 }
 
 export function languagesIn(slides: readonly LaidSlide[]): DeckLanguages {
   const words = wordsIn(slides)
-  const told = latinLanguageOf(words, true)
-  const latin = told ?? 'en-US'
+  const latin = latinLanguageOf(words, true) ?? 'en-US'
   const cyrillic = cyrillicLetters.find(([letters]) => letters.test(words))?.[1] ?? 'ru-RU'
   const countOf = (letters: RegExp) => words.match(letters)?.length ?? 0
   const isLatin = countOf(/\p{Script=Latin}/gu) > countOf(/\p{L}/gu) / 2
   const script = isLatin ? undefined : scripts.find(([letters]) => letters.test(words))?.[1]
   const known = { latin, cyrillic, chinese: chineseOf(words) }
-  return { ...known, main: script ? inDeck(script, known) : latin, isGuess: !script && !told }
+  return { ...known, main: script ? inDeck(script, known) : latin }
 }
 
 /** Where several languages share a script, all of its words are in the one that the deck tells. */
@@ -154,12 +149,5 @@ export function languageOf(text: string, around: string, deck: DeckLanguages): {
     if (script) return inDeck(script, deck)
     return /\p{Script=Latin}/u.test(words) ? (latinLanguageOf(around) ?? deck.latin) : undefined
   }
-  const lang = find(text) ?? find(around) ?? deck.main
-  return { lang: deck.variants?.find(one => areOneLanguage(one, lang)) ?? lang, altLang: 'en-US' }
-}
-
-/** Written in the same way but for its spelling: Chinese has other characters elsewhere, and Serbian other letters. */
-function areOneLanguage(one: string, other: string): boolean {
-  const [language] = one.split('-')
-  return language !== 'zh' && [one, other].every(lang => lang.startsWith(`${language}-`) && !/-.*-/.test(lang))
+  return { lang: find(text) ?? find(around) ?? deck.main, altLang: 'en-US' }
 }

@@ -1,41 +1,50 @@
-import { chroma, hueDistance, isProgramsColor } from './colors'
+import { lookUp } from '../basics/look-up'
+import { elementPattern } from '../office/write-xml'
+import { allInside, attributeOf, childOf, elementsOf, parseXml } from '../office/xml'
+import { chroma, hueDistance, isHexColor } from './colors'
 import type { TemplateParts } from './template'
-import { isMainColorUsed, schemeColors, usedColors } from './used-colors'
-
-/** Each cell of a table has up to four, which would outnumber all else. */
-const cellLines = /<a:ln[LRTB]\b.*?<\/a:ln[LRTB]>/gs
 
 export interface MainColors {
   accent?: string
   accent2?: string
 }
 
-/** The theme's, unless the template's people left that as it came and chose colours on their slides. */
-export function mainColors(parts: TemplateParts): MainColors {
-  const [scheme, slides] = [schemeColors(parts.theme), parts.slides.map(({ xml }) => xml.replace(cellLines, ''))]
-  const [first, ...others] = isMainColorUsed(parts, parts) ? [] : strongColors(usedColors(parts.theme, slides))
+/**
+ * The theme's, if a template's people draw in them. Many a file still has those that its program began with, and a house's
+ * own are only on its pages.
+ */
+export function mainColors({ theme, master, layouts, slides }: TemplateParts): MainColors {
+  const scheme = schemeColors(theme)
   const own = { accent: scheme.get('accent1'), accent2: scheme.get('accent2') }
-  if (first) return inPair([first, ...others])
-  return (isProgramsColor(own.accent ?? '') && drawnAround(parts)) || own
+  const sheets = [master, ...layouts, ...slides].map(({ xml }) => xml.replace(unchosen, ''))
+  const times = new Map<string, number>()
+  for (const [, kind, value = ''] of sheets.flatMap(xml => [...xml.matchAll(/<a:(srgb|scheme)Clr val="(\w+)"/g)])) {
+    const color = kind === 'srgb' ? `#${value.toUpperCase()}` : scheme.get(lookUp(namesOnSheets, value) ?? value)
+    if (color) times.set(color, (times.get(color) ?? 0) + 1)
+  }
+  const strong = [...times].filter(([color]) => chroma(color) > 60 && !ofNewShapes.includes(color))
+  const [[accent = '', most = 0] = [], ...others] = strong.toSorted(([, one], [, other]) => other - one)
+  // Files of LibreOffice have a theme to which nothing on their pages refers.
+  if (!accent && times.size > 0 && !sheets.some(xml => xml.includes('<a:schemeClr'))) return {}
+  if ((times.get(own.accent ?? '') ?? 0) >= 0.05 * most) return own
+  return { accent, accent2: others.find(([color]) => hueDistance(color, accent) > 0.06)?.[0] }
 }
 
-function inPair([accent = '', ...others]: string[]): MainColors {
-  return { accent, accent2: others.find(color => hueDistance(color, accent) > 0.06) }
-}
+/** The lines of a table's cells, of which there are too many, and the style that Office gives each new shape. */
+const unchosen = elementPattern('a:ln[LRTB]|p:style')
+/** LibreOffice writes these into each new shape. */
+const ofNewShapes = ['#729FCF', '#3465A4']
 
-/** Where nobody draws in the colours that a program began with, the house's may be on its masters and layouts alone. */
-function drawnAround(parts: TemplateParts): MainColors | undefined {
-  if (isMainColorUsed(parts, parts)) return undefined
-  const sheets = [parts.master, ...parts.layouts, ...parts.slides].map(({ xml }) => xml.replace(cellLines, ''))
-  const drawn = strongColors(usedColors(parts.theme, sheets), 1).filter(color => !isProgramsColor(color))
-  return drawn.length > 0 ? inPair(drawn) : undefined
-}
+/** Sheets have other names for some colours of their theme. */
+const namesOnSheets: Record<string, string> = { tx1: 'dk1', bg1: 'lt1', tx2: 'dk2', bg2: 'lt2' }
 
-/** LibreOffice gives them to each new shape, as its fill and its line. */
-const unchosen = ['#729FCF', '#3465A4']
-
-/** Those that are no greys, the commonest first. What slides show once or twice is an exception. */
-function strongColors(used: Map<string, number>, least = 3): string[] {
-  const often = [...used].filter(([color, times]) => times >= least && chroma(color) > 60 && !unchosen.includes(color))
-  return often.toSorted(([, one], [, other]) => other - one).map(([color]) => color)
+/** Colours by the theme's own names: "dk1", "accent1" … */
+function schemeColors(theme: string): Map<string, string> {
+  const [elements] = allInside(parseXml(theme), 'a:themeElements')
+  const colors = elementsOf(childOf(elements, 'a:clrScheme')).flatMap(role => {
+    const [given] = elementsOf(role)
+    const color = `#${attributeOf(given?.attributes ?? '', given?.name === 'a:srgbClr' ? 'val' : 'lastClr')}`
+    return isHexColor(color) ? [[role.name.replace('a:', ''), color.toUpperCase()] as const] : []
+  })
+  return new Map(colors)
 }

@@ -15,8 +15,6 @@ export interface TemplateParts extends TemplateDesign {
 export interface TemplateSlide extends TemplatePart {
   /** The path of its layout. */
   layout: string
-  /** The XML of its charts. */
-  charts?: string[]
 }
 
 /**

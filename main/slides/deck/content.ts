@@ -45,18 +45,13 @@ export function normalizeTable(value: unknown, place: Place): TableSpec {
   const columns = place.first(widest, 14).length
   const header = names.slice(0, columns)
   const rows = lists.map(cells => cells.slice(0, columns).map(cell => textField(cell, 300)))
-  // It may be told by its name.
-  const named = rows.findIndex(([name]) => !!name && name === table.highlight && Number.isNaN(numberOf(name)))
-  const column = named < 0 && typeof table.highlight === 'string' ? header.indexOf(table.highlight) : -1
   return compact({
     header: header.some(Boolean) ? header : undefined,
-    rows: column > 0 ? rows.map(cells => cells.map((cell, i) => (i === column ? stressed(cell) : cell))) : rows,
-    highlight: column > 0 ? undefined : integerIn(named < 0 ? table.highlight : named, 0, rows.length - 1),
+    rows,
+    highlight: integerIn(table.highlight, 0, rows.length - 1),
     size: letterSize(table),
   })
 }
-
-const stressed = (cell: string) => (cell && !cell.includes('**') ? `**${cell}**` : cell)
 
 function cellsOf(row: unknown, header: string[]): unknown[] {
   if (Array.isArray(row)) return row
@@ -102,15 +97,13 @@ export function normalizeChart(written: unknown, place: Place): ChartSpec | null
   // The slide's layout may stand there, too.
   if (!type && asked && !/^((bar|column)s?( ?chart)?|chart|graph|plot)$/i.test(asked))
     place.note(`there are no charts of type "${asked}", so it has bars`)
-  const [picked, ...more] = Array.isArray(chart.highlight) ? chart.highlight : [chart.highlight]
-  if (more.length > 0) place.loss(`highlight names one label or series, so only "${picked}" is picked out`)
   return compact({
     type: type ?? 'bar',
     labels,
     series,
     unit: textField(chart.unit, 30),
     axis: textOf(chart, 60, 'axis', 'ylabel', 'yLabel', 'yAxis', 'y_axis', 'axisLabel'),
-    highlight: textField(picked, 60),
+    highlight: textField(chart.highlight, 60),
   })
 }
 
@@ -184,16 +177,7 @@ function columnOfFields(column: Fields, place: Place): ColumnContent | null {
   const cards = listOf(present(column, 'metrics', 'cards', 'steps'))
     .map(cardLine)
     .filter(Boolean)
-  const words = present(column, 'text', 'content', 'paragraph', 'markdown')
-  const said = words ? wordsOf(words) : quoteIn(column)
-  return pointsOf(cards.slice(0, 12)) ?? said
-}
-
-/** Who said it stands below. */
-function quoteIn(column: Fields): ColumnContent | null {
-  const [quote, author] = [textOf(column, 600, 'quote', 'statement'), textOf(column, 160, 'author', 'source')]
-  if (!quote || !author) return wordsOf(quote)
-  return { text: `${quote}\n— ${author.replace(/^[-–—―]\s*/, '')}` }
+  return pointsOf(cards.slice(0, 12)) ?? wordsOf(present(column, 'text', 'content', 'paragraph', 'markdown', 'quote'))
 }
 
 function captionedContent(column: Fields, place: Place): ColumnContent | null {

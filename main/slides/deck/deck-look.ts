@@ -53,9 +53,8 @@ function normalizeDeckStyle(written: unknown, media: MediaCheck, errors: string[
 /** The template's address, or nothing. */
 function templateNamed(name: string, templates: readonly TemplateRef[], errors: string[]): string {
   if (/^(none|null|no|false)$/i.test(name)) return ''
-  const [, id = '', master = ''] = /^(.*?)(#\d+)?$/s.exec(name) ?? []
-  const found = findSentFile(templates, id)
-  if (found) return found.ref + master
+  const found = findSentFile(templates, name)
+  if (found) return found.ref
   const sent =
     templates.length > 0
       ? sentFilesText(templates)

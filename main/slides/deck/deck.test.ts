@@ -66,11 +66,7 @@ test('a new deck takes its title from its cover, and goes on without a few wrong
       { what: 'slide 1 as you wrote it', n: 1, at: 0, why: ['slide 1 (bullets): bullets are needed'] },
       { what: 'slide 4 as you wrote it', n: 4, at: 2, why: ['slide 4 (bullets): bullets are needed'] },
     ],
-    notes: [
-      'style.background does nothing in a template: the page is its own',
-      'style.title does nothing in a template: titles look as it has them',
-      'style.titleAlign does nothing in a template: titles look as it has them',
-    ],
+    notes: [expect.stringContaining('style.background, style.title, style.titleAlign')],
     losses: [],
   })
 })
@@ -92,7 +88,6 @@ test('the model is told what there was no room for', async () => {
     title: 'c',
     labels: weeks,
     series: [{ name: 'owls', values: weeks }],
-    highlight: [1, 2],
   }
   const wide = { layout: 'table', title: 'd', rows: [['a'], weeks.slice(0, 16)] }
   expect(
@@ -103,7 +98,6 @@ test('the model is told what there was no room for', async () => {
       'slide 1 (table): "A sentence that goes on and on. A sente…" is 355 letters too long for its place, and its end was left out — say it in fewer words',
       'slide 2 (timeline): there is room for 7 of its 9 entries only — put the others on another slide',
       'slide 3 (chart): there is room for 40 of its 52 entries only — put the others on another slide',
-      'slide 3 (chart): highlight names one label or series, so only "1" is picked out',
       'slide 4 (table): there is room for 14 of its 16 entries only — put the others on another slide',
     ],
   })
@@ -188,7 +182,6 @@ test("places on a slide are those of its template's page", async () => {
   expect(await read({ template: 't1', slides })).toMatchObject({
     deck: { slides: [{ elements: [{ x: 400, y: 560 }] }] },
   })
-  expect(await read({ template: 't1#3', slides })).toMatchObject({ deck: { template: 'at/t1#3' } })
   expect(await read({ slides })).toMatchObject({
     ok: false,
     reasons: [expect.stringContaining('the page is 960 × 540'), expect.anything()],

@@ -55,12 +55,9 @@ export async function normalizeDeck(args: Fields, sources: DeckSources): Promise
 }
 
 function unusedInTemplate({ accent, style = {} }: DeckLook): string[] {
-  const ofTitles = (['title', 'titleColor', 'titleAlign'] as const).filter(name => style[name])
-  return [
-    accent ? ["accent does nothing in a template: its colours are the template's"] : [],
-    style.background ? ['style.background does nothing in a template: the page is its own'] : [],
-    ofTitles.map(name => `style.${name} does nothing in a template: titles look as it has them`),
-  ].flat()
+  const ofStyle = (['background', 'title', 'titleColor', 'titleAlign'] as const).filter(name => style[name])
+  const names = [...(accent ? ['accent'] : []), ...ofStyle.map(name => `style.${name}`)]
+  return names.length > 0 ? [`no effect in a template, which has its own look: ${names.join(', ')}`] : []
 }
 
 /** With more than a third of it wrong, the model had better write it again. */
@@ -107,7 +104,7 @@ async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, er
   const { slides, left, changed, remarks } = list
   checkCount(slides.length, errors)
   return {
-    deck: compact({ ...lookOver(deck, look, sources.media, errors), author: authorOf(slides, deck), slides }),
+    deck: compact({ ...lookOver(deck, look, sources.media, errors), author: authorOf(slides), slides }),
     left,
     remarks,
     edit: { from: id, changed: changesEverySlide(look, deck) ? slides.map((_, i) => i + 1) : changed },
@@ -128,13 +125,10 @@ async function earlierDeck(from: unknown, { decks, readDeck }: DeckSources, erro
   return fail(errors, `the deck ${record.id} can't be read any more (its file is gone) — write the whole deck again`)
 }
 
-/** The first name on the cover. A new version may have it elsewhere, or no longer. */
-function authorOf(slides: SlideSpec[], earlier?: DeckSpec): string | undefined {
+/** The first name on the cover. */
+function authorOf(slides: SlideSpec[]): string | undefined {
   const cover = slides.find(slide => slide.layout === 'title')
-  const named = cover?.authors?.split(/[,，、;；\n]/)[0]?.trim()
-  const before = earlier && (earlier.author ?? authorOf(earlier.slides))
-  const said = JSON.stringify(slides)
-  return named || (before?.split(' ').every(word => said.includes(word)) ? before : undefined)
+  return cover?.authors?.split(/[,，、;；\n]/)[0]?.trim()
 }
 
 /** The earlier pictures that stay are checked again. */

@@ -1,11 +1,5 @@
 import { fieldsOf, isRecord, oneOf } from '../../../shared/basics/values'
-import {
-  type LayoutFields,
-  noTag,
-  type PlacedLayout,
-  placedLayouts,
-  type SlideLayout,
-} from '../../../shared/slides/deck'
+import { type LayoutFields, type PlacedLayout, placedLayouts, type SlideLayout } from '../../../shared/slides/deck'
 import { translate } from '../../../shared/texts/translate'
 import { normalizeCanvasElement } from './canvas-element'
 import { normalizeChart, normalizeColumnContent, normalizeFigureContent, normalizeTable } from './content'
@@ -115,11 +109,10 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   pipeline: (slide, place) => stepsOf(slide, place, 8),
   cards: (slide, place) => ({
     cards: entries(place, present(slide, 'cards', 'items'), 6, 'title', (card, i) => ({
-      title: textOf(card, 120, 'title', 'heading', 'name', 'value'),
+      title: textOf(card, 120, 'title', 'heading', 'name'),
       text: linesOfField(card, 400, 'text', ...bodyNames, 'points', 'bullets', 'items'),
-      tag:
-        textOf(card, 80, 'tag', 'label', 'number', ...(present(card, 'title', 'heading', 'name') ? ['value'] : [])) ||
-        (typeof card.tag === 'string' ? noTag : ''),
+      // An empty one asks for no number.
+      tag: textOf(card, 80, 'tag', 'value', 'label', 'number') || (typeof card.tag === 'string' ? ' ' : ''),
       image: place.at(`card ${i + 1}`).picture(card.image),
     })).filter(({ title }) => title),
   }),

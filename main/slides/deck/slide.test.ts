@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { htmlMediaIds, rewriteHtmlMedia } from '../../../shared/media/media-in-html'
-import { noTag } from '../../../shared/slides/deck'
 import { talk } from './deck.fixture'
 import type { Remark } from './place'
 import { normalizeSlide } from './slide'
@@ -147,25 +146,6 @@ test.each<[string, object, object]>([
     { rows: [['1', '2'], ['3', '4'], ['5']], highlight: 1 },
   ],
   [
-    'a column that is picked out by its name',
-    {
-      layout: 'table',
-      header: ['', '2026', '2027'],
-      rows: [
-        ['Tea', '1', '**2**'],
-        ['Rye', '3', '4'],
-      ],
-      highlight: '2027',
-    },
-    {
-      header: ['', '2026', '2027'],
-      rows: [
-        ['Tea', '1', '**2**'],
-        ['Rye', '3', '**4**'],
-      ],
-    },
-  ],
-  [
     'columns of cards and of plain words',
     {
       layout: 'split',
@@ -191,7 +171,7 @@ test.each<[string, object, object]>([
   ],
   [
     'a remark and its source',
-    { layout: 'table', table: { rows: [['Tea', '1']], caption: 'In t' }, highlight: 'Tea', size: '20 pt' },
+    { layout: 'table', table: { rows: [['Tea', '1']], caption: 'In t' }, highlight: 0, size: '20 pt' },
     { rows: [['Tea', '1']], highlight: 0, size: 20, caption: 'In t' },
   ],
   [
@@ -250,27 +230,17 @@ test.each<[unknown, string[]]>([
   expect(read(written).errors).toEqual(errors)
 })
 
-test('an empty tag of a card is another thing than none, also when the slide is read again', () => {
+test('an empty tag of a card asks for no number, also when the slide is read again', () => {
   const cards = [{ title: 'Rent', tag: '' }, { title: 'Books' }]
   const { slide } = read({ layout: 'cards', title: 'T', cards })
-  expect(slide).toMatchObject({ cards: [{ title: 'Rent', tag: noTag }, { title: 'Books' }] })
+  expect(slide).toMatchObject({ cards: [{ tag: ' ' }, { title: 'Books' }] })
   expect(read(slide).slide).toEqual(slide)
 })
 
-test('what a slide has no place for is told: figures, a highlight, a colour where a picture stands', () => {
-  const cards = [
-    { title: 'Rent', text: 'Most', amount: 773 },
-    { title: 'Books', text: 'Few: 331', amount: '331', number: 2 },
-  ]
-  expect(read({ layout: 'cards', title: 'T', cards }).notes).toEqual([
-    `slide 1 (cards): "773" (amount) isn't shown: the layout has no place for it`,
-  ])
+test('a colour where a picture stands is told, and a footer stands on every slide', () => {
   const columns = [{ heading: 'Rent' }, { heading: 'Books' }]
   expect(read({ layout: 'comparison', title: 'T', columns, footer: 'Stands below every slide' }).notes).toEqual([])
-  const steps = [{ label: '2024' }, { label: '2025' }]
-  expect(read({ layout: 'timeline', title: 'T', highlight: 0, steps }).notes).toEqual([
-    'slide 1 (timeline): highlight has no effect: put **…** around the words to stress',
-  ])
+  expect(read({ layout: 'section', title: 'T', size: 30 }).notes).toEqual([expect.stringContaining('size has no')])
   const ofColor = { background: '#666600' }
   expect(read({ html: '<p>x</p>', ...ofColor })).toMatchObject({ slide: ofColor, errors: [], notes: [] })
   const section = read({ layout: 'section', title: 'T', ...ofColor })

@@ -1,4 +1,4 @@
-import { asText, ellipsize, fieldsOf, isRecord, oneOf } from '../../../shared/basics/values'
+import { ellipsize, fieldsOf, oneOf } from '../../../shared/basics/values'
 import {
   placedLayouts,
   type SlideLayout,
@@ -7,7 +7,7 @@ import {
   slideTransitions,
 } from '../../../shared/slides/deck'
 import { inUsualLayout, pageNamed } from './design'
-import { compact, type Fields, letterSize, listOf, present, textField, textOf } from './fields'
+import { compact, type Fields, present, textField, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
 import { parseColor } from './paint'
@@ -20,7 +20,7 @@ export function normalizeSlide(
   errors: string[],
   media: MediaCheck,
   page?: DeckPage,
-  remarks?: Remark[],
+  remarks: Remark[] = [],
 ): SlideSpec | null {
   const known = errors.length
   const numbered = new Place(`slide ${number}`, errors, media, page, remarks)
@@ -49,24 +49,20 @@ export function normalizeSlide(
       : '',
     background: backgroundOf(written, layout, place.at('background')),
     notes: textOf(written, 6000, 'notes', 'speaker_notes', 'script'),
-    build: written.build === true || undefined,
+    build: (written.build === true && !ownPage) || undefined,
     transition: oneOf(slideTransitions, written.transition),
   })
   tellLacks(layout, slide, place)
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
-  if (letterSize(written) && !['table', 'canvas', 'html'].includes(layout))
-    place.note(`size has no effect: its letters are as large as the design has them`)
-  const isMarked = [written, ...listOf(written.steps)].some(one => isRecord(one) && 'highlight' in one)
-  if (isMarked && (layout === 'timeline' || layout === 'pipeline'))
-    place.note('highlight has no effect: put **…** around the words to stress')
   for (const [text, over] of cutTexts(written, slide))
     place.loss(
       `"${ellipsize(text, 40)}" is ${over} letters too long for its place, and its end was left out — say it in fewer words`,
     )
-  if (ownPage && slide.build)
-    place.note("build has no effect on the template's own pages: their words are there at once")
+  for (const name of layout === 'html' || layout === 'canvas' ? [] : ['size', 'build'])
+    if (written[name] && !(name in slide)) place.note(`${name} has no effect on this slide`)
+  const isToldEnough = errors.length > known || remarks.some(({ isLoss }) => isLoss)
   const isFree = !!ownPage || layout === 'html' || layout === 'canvas'
-  for (const [name, words] of errors.length > known || isFree ? [] : unplaced(written, slide))
+  for (const [name, words] of isToldEnough || isFree ? [] : unplaced(written, slide).slice(0, 5))
     place.loss(`"${ellipsize(words, 30)}" (${name}) isn't shown: the layout has no place for it`)
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }
@@ -74,54 +70,22 @@ export function normalizeSlide(
 /** Layouts with room for a box below their content. A chart has its takeaway beside it. */
 const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' && layout !== 'chart')
 
-type Unplaced = [name: string, text: string]
-
-/** What was written and has no place on the slide, each with the name of its field: texts, lists of them, and pictures. */
-function unplaced(written: Fields, slide: Fields): Unplaced[] {
-  const lines = linesWithin(slide)
-  const placed = lettersOf(lines.join(''))
-  // Long ones may have been cut.
-  const isPlaced = (text: string) => placed.includes(lettersOf(text).slice(0, 20))
-  const isShown = (id: string) => !/^@?[iv]\d+$/i.test(id) || lines.includes(id.replace('@', ''))
-  const isLost = (name: string, figure: string) =>
-    /\d/.test(figure) && !lettersOf(figure) && !counting.test(name) && !lines.some(line => line.includes(figure))
-  const missingIn = (record: Fields, isEntry = false): Unplaced[] =>
-    Object.entries(record).flatMap(([name, value]): Unplaced[] => {
-      // Its labels may stand among the words.
-      if (name === 'chart' && isRecord(value) && !hasChart.test(JSON.stringify(slide)))
-        return [[name, linesWithin(value.labels).join(', ') || name]]
-      const figure = typeof value === 'object' ? '' : asText(value).trim()
-      if (isEntry && !unsaid.test(name) && isLost(name, figure)) return [[name, figure]]
-      if (typeof value === 'string') {
-        const isThere = ofMedia.test(name) ? isShown(value) : unsaid.test(name) || isPlaced(value)
-        return isThere ? [] : [[name, value]]
-      }
-      const texts = unsaid.test(name) ? [] : linesWithin(value).filter(lettersOf)
-      // The few letters of a table's cell may stand within any word.
-      const isOfRows = Array.isArray(value) && value.some(Array.isArray)
-      const telling = texts.filter(text => isOfRows && lettersOf(text).length > 3)
-      // Of a list that is too long, the end has been told of.
-      if (texts.length > 0 && !(telling.length > 0 ? telling : texts).some(isPlaced)) return [[name, texts.join(', ')]]
-      const entries = Array.isArray(value) ? value : [value]
-      return entries
-        .filter(isRecord)
-        .flatMap(entry => (linesWithin(entry).some(isSaid) ? missingIn(entry, entries === value) : []))
-    })
-  const isSaid = (text: string) => !!lettersOf(text) && isPlaced(text)
-  return missingIn(written).slice(0, 5)
+/** What was written and has no place on the slide, each with the name of its field: words and pictures. */
+function unplaced(value: unknown, slide: Fields, name = ''): [name: string, text: string][] {
+  if (typeof value === 'object' && value)
+    return Object.entries(value).flatMap(([key, one]) => unplaced(one, slide, Array.isArray(value) ? name : key))
+  const shown = linesWithin(slide)
+  const isShown = (line: string) => {
+    if (/^@?[iv]\d+$/i.test(line)) return shown.includes(line.toLowerCase().replace('@', ''))
+    // A long one may have been cut.
+    return unsaid.test(name) || lettersOf(shown.join('')).includes(lettersOf(line).slice(0, 20))
+  }
+  return linesWithin(value).flatMap(line => (isShown(line) ? [] : [[name, line]]))
 }
-
-const hasChart = /"chart":\{/
-
-const ofMedia = /^(image|picture|photo|video)$/i
 
 /** Fields that hold no words for the page. */
 const unsaid =
   /^(layout|design|type|kind|footer|id|icon|theme|style|variant|align|transition|background|image|picture|photo|video|svg|mermaid|html|script|(font_?)?size|.*colou?r)$/i
-
-/** Fields of an entry that count it, which the layout does itself, or that say how it is drawn. */
-const counting =
-  /^(number|no|n|index|order|step|level|current|highlight|(border|line)?_?width|height|opacity|tension)$/i
 
 /** Marks and numbers are the layout's own. */
 const lettersOf = (text: string) => text.replace(/[^\p{L}\p{M}]/gu, '')

@@ -99,7 +99,7 @@ export async function printMade({ deck: written }: NormalizedDeck, context: Slid
 
 /** By its address. */
 export function openTemplate(ref: string, { templates, attachments }: SlidesContext): Promise<LoadedTemplate> {
-  const name = templates.find(sent => sent.ref === ref.replace(/#.*/, ''))?.name ?? 'template.pptx'
+  const name = templates.find(sent => sent.ref === ref)?.name ?? 'template.pptx'
   return loadPptxTemplate({ ref, name }, { attachments })
 }
 

@@ -122,8 +122,6 @@ test('a deck is stored with its previews, the model hears how to mend it, and ca
   expect((await turn.make({ from: 'd9', edits: [{ slide: 1, remove: true }] })).look).toBeUndefined()
   // The file names nobody whom the deck no longer does.
   expect(written().author).toBe(undefined)
-  await turn.make({ from: 'd9', edits: [{ slide: 1, set: { layout: 'section', title: 'A talk by 李伟' } }] })
-  expect(written().author).toBe('李伟')
 })
 
 test.each([

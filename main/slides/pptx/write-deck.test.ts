@@ -30,30 +30,12 @@ test('notes bring their parts only where there are any, and a picture is stored 
   expect(read('docProps/app.xml')).toContain('<Slides>2</Slides><Notes>1</Notes>')
 })
 
-test('a title has its place and look from the layout, and says only where it differs', async () => {
+test('a title is one for PowerPoint, too, and a slide that is added later has places for words', async () => {
   const title: SlideElement = { ...text, name: 'Title', fills: { type: 'title' } }
-  const slides = [title, { ...title, y: 90, size: 18 }].map(element => ({ part: 'titleOnly', els: [element] }))
-  const { read, values, targets } = await written(slides)
-  const [layout] = targets(slide(1)).map(target => target.replace('..', 'ppt'))
-  expect([layout, 'ppt/slideMasters/slideMaster1.xml'].map(part => read(part ?? ''))).toEqual([
-    expect.stringMatching(/<p:ph type="title"\/>.*<a:off x="1270000" y="635000"\/>.*sz="2000".*"111111"/),
-    expect.stringMatching(/<p:titleStyle>.*sz="2000"/),
-  ])
-  const own = [1, 2].map(n => [values(slide(n), 'a:off', 'y'), values(slide(n), 'a:rPr', 'sz')])
-  expect(own).toEqual([
-    [['0'], []],
-    [['0', '1143000'], ['1800']],
-  ])
-})
-
-test('words say where they are marked otherwise than their place, also that they are not', async () => {
-  const marked = { type: 'title', look: { highlight: '#FFD400' } }
-  const els = [text, { ...text, highlight: '#FFD400' }].flatMap(one => [one, { ...one, fills: marked }])
-  const { read } = await written([{ els }])
-  expect(read(slide(1)).match(/<a:highlight>.*?<\/a:highlight>/g)).toEqual([
-    '<a:highlight><a:srgbClr val="000000"><a:alpha val="0"/></a:srgbClr></a:highlight>',
-    '<a:highlight><a:srgbClr val="FFD400"/></a:highlight>',
-  ])
+  const { read, targets } = await written([{ part: 'titleOnly', els: [title] }])
+  const [layout = ''] = targets(slide(1)).map(target => target.replace('..', 'ppt'))
+  for (const part of [slide(1), layout, 'ppt/slideMasters/slideMaster1.xml'])
+    expect(read(part)).toContain('<p:ph type="title"/>')
 })
 
 test('words say which way they run, and Korean ones stay whole, whatever their template says', async () => {

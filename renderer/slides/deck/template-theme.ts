@@ -9,10 +9,10 @@ import { white } from '../layouts/pieces/ink'
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
 export function templateTheme(deck: DeckSpec, { style, fonts }: Pick<TemplateFrames, 'style' | 'fonts'>): DeckTheme {
   // The page is the template's, whatever colour the deck would like.
-  const { background, accent } = style
+  const { background, accent = style.text } = style
   // A company with one colour has its charts in tints of that.
   const accent2 = style.accent2 ?? (accent && mixColor(accent, background ?? white, 0.5))
-  const base = pickDeckTheme({ ...deck, style: { ...style, accent2, ...deck.style, background } })
+  const base = pickDeckTheme({ ...deck, style: { ...style, accent, accent2, ...deck.style, background } })
   return {
     ...base,
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),

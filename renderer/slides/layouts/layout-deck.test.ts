@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type ChartSpec, type DeckSpec, noTag, type SlideOf, type SlideSpec } from '../../../shared/slides/deck'
+import type { ChartSpec, DeckSpec, SlideOf, SlideSpec } from '../../../shared/slides/deck'
 import { type LaidSlide, type SlideElement, usualPage } from '../../../shared/slides/elements'
 import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
@@ -190,16 +190,6 @@ test('a quote has marks once, and a chart says what it measures, once', () => {
     undefined,
     'Money',
   ])
-})
-
-test('cards are numbered, unless they are to have no tags', () => {
-  const tagsOf = (tag?: string) => {
-    const cards = ['One', 'Two'].map(title => ({ title, tag }))
-    return lay([{ layout: 'cards', title: 'x', cards }]).slides[0]?.els.flatMap(({ name = '' }) =>
-      ['Tag', 'Number'].includes(name) ? name : [],
-    )
-  }
-  expect([tagsOf()?.length, tagsOf(noTag)]).toEqual([2, []])
 })
 
 test("in a template each slide goes into the frame for its role, and into that frame's boxes", () => {

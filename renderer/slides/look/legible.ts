@@ -63,7 +63,7 @@ function inReadableColors(
     const text = [theme.text, white, '#000000'].find(color => contrast(color, bg) >= 3)
     return !text || text === theme.text ? element : { ...element, ground: { bg, text } }
   }
-  if (element.t !== 'text' || element.highlight) return element
+  if (element.t !== 'text') return element
   const color = readableOn(ground, linesOf(element, stage), theme, isFoot ? () => 1.5 : leastContrast)
   const readable = (own: string) => (isOurs(own) ? color(own) : own)
   const paras = element.paras.map(para => ({

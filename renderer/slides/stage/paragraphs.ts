@@ -8,7 +8,7 @@ import { roundedUp } from './lowered'
 
 export type TextLook = Pick<
   TextElement,
-  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'highlight' | 'letter' | 'face' | 'nowrap'
+  'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'letter' | 'face' | 'nowrap'
 >
 
 function fontList(role: FontRole | undefined, theme: DeckTheme): string {
@@ -56,21 +56,21 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
       'font-size': size * mark.scale,
       'white-space': 'pre',
     })
-  const words = para.runs.some(run => run.text) ? runsHtml(para.runs, theme, look) : '\u200b'
+  const words = para.runs.some(run => run.text) ? runsHtml(para.runs, theme) : '\u200b'
   // As English: where Arial is missing, a Chinese face would set its bullet in the middle of a wide cell.
   const markHtml = markStyle && tag('span', { lang: 'en', style: markStyle }, escapeHtml(mark.text))
   return tag('div', { style }, markHtml ?? '', words)
 }
 
-export function runsHtml(runs: readonly TextRun[], theme: DeckTheme, { highlight }: Partial<TextLook> = {}): string {
-  return runs.map(run => tag('span', { style: runStyle(run, theme, highlight) }, escapeHtml(run.text))).join('')
+export function runsHtml(runs: readonly TextRun[], theme: DeckTheme): string {
+  return runs.map(run => tag('span', { style: runStyle(run, theme) }, escapeHtml(run.text))).join('')
 }
 
 function decorationOf({ underline, strike }: TextRun): string | undefined {
   return [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ') || undefined
 }
 
-function runStyle(run: TextRun, theme: DeckTheme, highlight?: string): string {
+function runStyle(run: TextRun, theme: DeckTheme): string {
   // Where a Chinese face stands in for a missing one, "don’t" would have a gap as wide as a character.
   const hasWesternQuotes = /[‘’“”]/.test(run.text) && !hasChinese(run.text)
   return css({
@@ -79,7 +79,6 @@ function runStyle(run: TextRun, theme: DeckTheme, highlight?: string): string {
     'font-style': run.italic && 'italic',
     'text-decoration': decorationOf(run),
     color: run.color,
-    background: highlight,
     'font-family': run.mono ? theme.mono.css : run.face?.css,
     'letter-spacing': run.letter,
     'font-size': run.size ? run.size * (run.script ? 0.7 : 1) : run.script && '70%',

@@ -30,12 +30,18 @@ export async function freshPackage(input: DeckWriteInput): Promise<OfficePackage
   const { theme } = input
   const file = new OfficePackage()
   file.putXml(themePart, writeTheme(theme), 'theme+xml')
-  const deck = { ...input, slides: putOwnLayouts(file, input.slides, theme, themePart) }
+  putOwnLayouts(file, theme, themePart)
   for (const [kind, xml] of Object.entries(settings)) file.putXml(`ppt/${kind}.xml`, xml, `presentationml.${kind}+xml`)
 
   const notes = input.slides.filter(notesOf).length
   const notesMaster = notes > 0 ? putNotesMaster(file, theme) : ''
-  const parts = await writeSlides(file, deck, { emuScale: 1, layout: ownLayoutPart, bg: true, notesMaster, prefix: '' })
+  const parts = await writeSlides(file, input, {
+    emuScale: 1,
+    layout: ownLayoutPart,
+    bg: true,
+    notesMaster,
+    prefix: '',
+  })
   const slides = parts.map((part, i) => relationship(`rId${100 + i}`, 'slide', presentation, part))
   file.putXml(presentation, writePresentation(slideList(slides), notes > 0), 'presentationml.presentation.main+xml', [
     relationship('rId1', 'slideMaster', presentation, ownMaster),

@@ -23,8 +23,8 @@ export function themeFaces(font: 'mj' | 'mn'): string {
   return typefaces({ latin: `+${font}-lt`, ea: `+${font}-ea`, cs: `+${font}-cs` })
 }
 
-/** `sz` is in hundredths of a point. */
+/** How words look in a place of a master. `sz` is in hundredths of a point. */
 export function textLevel(level: number, sz: number, font: 'mj' | 'mn' = 'mn'): string {
-  const look = el('a:defRPr', { sz }, schemeFill('tx1'), themeFaces(font))
+  const look = el('a:defRPr', { sz, b: font === 'mj' ? 1 : 0 }, schemeFill('tx1'), themeFaces(font))
   return el(`a:lvl${level}pPr`, { marL: (level - 1) * 457200, algn: 'l' }, look)
 }

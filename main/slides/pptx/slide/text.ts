@@ -1,14 +1,6 @@
 import { clamp } from '../../../../shared/basics/values'
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
-import type {
-  Box,
-  InheritedLook,
-  ParagraphMark,
-  TextElement,
-  TextPara,
-  TextPlace,
-  TextRun,
-} from '../../../../shared/slides/elements'
+import type { ParagraphMark, TextElement, TextPara, TextPlace, TextRun } from '../../../../shared/slides/elements'
 import { hasKorean } from '../../../../shared/slides/fonts'
 import { languageOf } from '../../../../shared/slides/language'
 import { paragraphShape, runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
@@ -17,31 +9,26 @@ import { position, presetGeometry } from './geometry'
 import { color, noFill, noOutline, solidFill, typefaces } from './paint'
 import { centipoints, emu, percent, type Scaled } from './units'
 
-export type TextLook = Pick<
-  TextElement,
-  'size' | 'line' | 'color' | 'bold' | 'highlight' | 'font' | 'letter' | 'face' | 'alpha' | 'fills'
->
+export type TextLook = Pick<TextElement, 'size' | 'line' | 'color' | 'bold' | 'font' | 'letter' | 'face' | 'alpha'>
 
-export const anchors = { top: 't', middle: 'ctr', bottom: 'b' }
-export const alignments = { l: 'l', c: 'ctr', r: 'r' }
+const anchors = { top: 't', middle: 'ctr', bottom: 'b' }
+const alignments = { l: 'l', c: 'ctr', r: 'r' }
 const baselines = { sup: 30000, sub: -25000 }
 
 /** Other programs measure words a hair wider than the browser did; without this a full line would break early. */
 const slack = 2
 
-export const noInsets = { lIns: 0, tIns: 0, rIns: 0, bIns: 0 }
-
+/** It says all that it would have from its layout otherwise, which was not laid out so. */
 export function writeTextBox(text: TextElement, context: ShapeContext): string {
-  const { fills } = text
-  const isInPlace = !!fills?.look?.box && liesAlike(text, fills.look.box)
+  const { fills, x, y, w, h } = text
   const body = {
-    // What a layout may have turned or set in columns was not laid out so.
-    ...(fills && { rot: 0, vert: 'horz' }),
+    rot: 0,
+    vert: 'horz',
     wrap: text.nowrap ? 'none' : 'square',
-    ...(!isInPlace && noInsets),
-    ...(fills && { numCol: 1 }),
+    ...{ lIns: 0, tIns: 0, rIns: 0, bIns: 0 },
+    numCol: 1,
     anchor: anchors[text.valign ?? 'top'],
-    ...(fills && { anchorCtr: 0 }),
+    anchorCtr: 0,
     rtlCol: 0,
   }
   const paras = text.paras.length > 0 ? text.paras : [{ runs: [] }] // a text body must have one
@@ -52,7 +39,8 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
     wrap('p:nvSpPr', el('p:cNvPr', identity(text.name || 'Text', context)), kindOfBox(fills)),
     wrap(
       'p:spPr',
-      !isInPlace && position(withSlack(text), context, text.turn) + presetGeometry('rect'),
+      position({ x, y, w: w + slack, h: h + slack }, context, text.turn),
+      presetGeometry('rect'),
       noFill,
       fills && noOutline,
     ),
@@ -65,10 +53,6 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
   )
 }
 
-export function withSlack({ x, y, w, h }: Box): Box {
-  return { x, y, w: w + slack, h: h + slack }
-}
-
 export function kindOfBox(place: TextPlace | undefined): string {
   if (!place) return '<p:cNvSpPr txBox="1"/><p:nvPr/>'
   return `<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>${wrap('p:nvPr', markOfPlace(place))}`
@@ -76,11 +60,7 @@ export function kindOfBox(place: TextPlace | undefined): string {
 
 export const markOfPlace = (place: TextPlace | undefined) => place && el('p:ph', { type: place.type, idx: place.idx })
 
-function liesAlike(one: Box, other: Box): boolean {
-  return (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(one[side] - other[side]) < 0.5)
-}
-
-/** Capitals and the like would be inherited too, and take more room than was measured. */
+/** Capitals and the like would be inherited, and take more room than was measured. */
 function lettersIn(cap: 'all' | 'small' | 'none'): string {
   const look = el('a:defRPr', { i: 0, u: 'none', strike: 'noStrike', cap, spc: 0, baseline: 0 })
   return wrap('a:lstStyle', ...[1, 2].map(level => wrap(`a:lvl${level}pPr`, look)))
@@ -90,8 +70,7 @@ function lettersIn(cap: 'all' | 'small' | 'none'): string {
 export function writeParagraph(para: TextPara, look: TextLook, context: SlideWriteContext): string {
   const { size, line, rtl, align, indent, mark } = paragraphShape(para, look, context.theme)
   const words = runsText(para.runs)
-  // What a layout says of sub-points hasn't been read.
-  const own = { ...look, size, fills: para.level ? undefined : look.fills }
+  const own = { ...look, size }
   const spacing = (name: string, points: number) =>
     wrap(name, el('a:spcPts', { val: clamp(centipoints(points, context), 0, 158_400) }))
   const settings = el(
@@ -114,11 +93,11 @@ export function writeParagraph(para: TextPara, look: TextLook, context: SlideWri
     'a:p',
     settings,
     ...para.runs.map(run => run.text && writeTextRuns(run, words, own, context)),
-    el('a:endParaRPr', { ...languageOf(words, '', context.languages), sz: fontSize(size, own, context), dirty: 0 }),
+    el('a:endParaRPr', { ...languageOf(words, '', context.languages), sz: fontSize(size, context), dirty: 0 }),
   )
 }
 
-export function bullet(mark: ParagraphMark, number: number | undefined): string {
+function bullet(mark: ParagraphMark, number: number | undefined): string {
   // PowerPoint counts only from 1 to 32767: any other number is a mark that stays as it is.
   const counted = number !== undefined && number === clamp(Math.round(number), 1, 32767)
   return [
@@ -130,7 +109,7 @@ export function bullet(mark: ParagraphMark, number: number | undefined): string 
 }
 
 /** Fields of one kind may share their id. */
-export const pageNumberField = '{6E0B6C5A-3D1F-4B7E-9C42-8A5D17F2E390}'
+const pageNumberField = '{6E0B6C5A-3D1F-4B7E-9C42-8A5D17F2E390}'
 
 function writeTextRuns(run: TextRun, around: string, look: TextLook, context: SlideWriteContext): string {
   const { theme } = context
@@ -140,16 +119,13 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
       ? { latin: theme.mono.latin, ea: theme.body.ea }
       : (ownFace ?? theme[look.font ?? 'body'])
   const language = languageOf(run.text, around, context.languages)
-  const inherited = look.fills?.look
-  const [isBold, ink] = [run.bold ?? !!look.bold, run.color ?? look.color]
   const attributes = {
     ...language,
     // As Chinese, its quotation marks would not be in the Latin face in which they were measured.
     ...(ownFace && language.lang.startsWith('zh') && { lang: 'en-US' }),
-    sz: fontSize(run.size ?? look.size, look, context),
-    b: isBold !== inherited?.bold && (isBold ? 1 : 0),
-    // A template's own text boxes may be in italics.
-    i: run.italic ? 1 : !look.fills && 0,
+    sz: fontSize(run.size ?? look.size, context),
+    b: (run.bold ?? look.bold) ? 1 : 0,
+    i: run.italic ? 1 : 0,
     u: run.underline && 'sng',
     strike: run.strike && 'sngStrike',
     // The letters of an Arabic word are joined.
@@ -158,14 +134,7 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
     baseline: run.script && baselines[run.script],
     dirty: 0,
   }
-  const settings = el(
-    'a:rPr',
-    attributes,
-    (ink !== inherited?.color || look.alpha !== undefined) && solidFill(ink, look.alpha),
-    // One that can't be seen takes that of the place away.
-    look.highlight !== inherited?.highlight && wrap('a:highlight', color(look.highlight, look.highlight ? 1 : 0)),
-    !isFaceInherited(faces, run.text, inherited) && typefaces(faces),
-  )
+  const settings = el('a:rPr', attributes, solidFill(run.color ?? look.color, look.alpha), typefaces(faces))
   if (run.isPageNumber)
     return el('a:fld', { id: pageNumberField, type: 'slidenum' }, settings, wrap('a:t', escapeXml(run.text)))
   return linesOf(run.text)
@@ -173,17 +142,7 @@ function writeTextRuns(run: TextRun, around: string, look: TextLook, context: Sl
     .join(wrap('a:br', settings))
 }
 
-/** None when words have that size in the place that they fill. */
-function fontSize(points: number, { fills }: Pick<TextLook, 'fills'>, scale: Scaled): number | undefined {
-  const size = (given: number) => clamp(centipoints(given, scale), 100, 400_000)
-  const inherited = fills?.look?.size
-  return inherited !== undefined && size(inherited) === size(points) ? undefined : size(points)
-}
-
-/** A face for Chinese doesn't matter where there is none. */
-function isFaceInherited({ latin, ea }: { latin: string; ea: string }, text: string, look?: InheritedLook): boolean {
-  return look?.face?.latin === latin && (look.face.ea === ea || !/[^\0-\u2fff]/.test(text))
-}
+const fontSize = (points: number, scale: Scaled) => clamp(centipoints(points, scale), 100, 400_000)
 
 export function linesOf(text: string): string[] {
   return text.split(/\r\n?|\n/)

@@ -22,8 +22,6 @@ export interface SlidesOptions extends Scaled {
   notesMaster: string
   /** Begins the names of pictures and videos. */
   prefix: string
-  /** The languages in which a template's own words are marked, the usual one first. */
-  variants?: string[]
   /** What lies under a slide's own shapes. */
   look?(
     slide: LaidSlide,
@@ -45,7 +43,7 @@ export async function writeSlides(
 ): Promise<string[]> {
   const deck = {
     theme: input.theme,
-    languages: { ...languagesIn(input.slides), variants: options.variants },
+    languages: languagesIn(input.slides),
     emuScale: options.emuScale,
     mediaPart: mediaParts(file, input.media, options.prefix),
   }

@@ -2,8 +2,7 @@
 // before. The new one goes to other people, so only what belongs to the look comes along.
 import { elementPattern } from '../../../../shared/office/write-xml'
 import type { Link, OfficePackage } from '../../../shell/disk/office-package'
-import { openWithObjectPictures } from './object-pictures'
-import { cleaned } from './presentation'
+import { cleaned, openPart } from './presentation'
 
 const ofLook =
   /^(?:slideMaster|slideLayout|notesMaster|handoutMaster|theme|themeOverride|image|font|presProps|viewProps|tableStyles)$/
@@ -15,7 +14,7 @@ export const belongsToLook = ({ kind, external }: Link) => ofLook.test(kind) && 
 export async function forgetPast(file: OfficePackage, part: string, seen = new Set<string>()): Promise<void> {
   if (seen.has(part) || !/\.xml$/i.test(part) || !file.has(part)) return
   seen.add(part)
-  const { xml, links } = await openWithObjectPictures(file, part)
+  const { xml, links } = await openPart(file, part)
   const kept: Link[] = []
   for (const link of links) if (belongsToLook(link) && !(await isLeftover(file, link))) kept.push(link)
   const plain = withoutPast(cleaned(xml), links, kept)

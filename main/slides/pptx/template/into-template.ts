@@ -10,8 +10,7 @@ import { emuPerPoint } from '../slide/units'
 import { slideList, writeSlides } from '../slide/write-slides'
 import { copyTemplateSlide } from './copy-slide'
 import { forgetPast } from './forget-past'
-import { openWithObjectPictures } from './object-pictures'
-import { inListedOrder, mostSlides, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
+import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
 import { renewFeet } from './renew-feet'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
@@ -20,8 +19,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   const presentation = await openPresentation(file)
   const copies = new Map(Object.entries(input.copies ?? {}))
   const links = new Map<string, Link[]>()
-  for (const { slide } of copies.values()) links.set(slide, (await openWithObjectPictures(file, slide)).links)
-  const variants = await languagesOn(file, presentation)
+  for (const { slide } of copies.values()) links.set(slide, await file.linksOf(slide))
   for (const { kind, part } of presentation.links) if (kind === 'slide') file.delete(part)
   for (const name of file.names) if (/^ppt\/(slides|notesSlides|comments)\//i.test(name)) file.delete(name)
   await forgetPast(file, presentation.part)
@@ -41,7 +39,6 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
     bg: false,
     notesMaster: ownNotesMaster ?? newNotesMaster,
     prefix: 'tavrin_',
-    variants,
     look({ copy: id = '' }, relate, mediaPart) {
       const copy = copies.get(id)
       return copy && copyTemplateSlide(copy, links, relate, mediaPart)
@@ -61,15 +58,6 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
     if (picture) file.put(part, withoutFacts(picture))
   }
   return file
-}
-
-/** Those of its slides' words, the most frequent first. */
-async function languagesOn(file: OfficePackage, presentation: Presentation): Promise<string[]> {
-  const times = new Map<string, number>()
-  for (const part of inListedOrder(presentation, 'slide', 'p:sldId').slice(0, mostSlides))
-    for (const [lang] of (await file.text(part)).matchAll(/(?<=<a:rPr\b[^<>]*\slang=")[^"]+/g))
-      times.set(lang, (times.get(lang) ?? 0) + 1)
-  return [...times.keys()].toSorted((one, other) => (times.get(other) ?? 0) - (times.get(one) ?? 0))
 }
 
 async function putPresentation(

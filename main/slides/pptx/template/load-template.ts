@@ -10,7 +10,7 @@ const templateSizeLimit = 120 * 1024 ** 2
 /** Every turn describes the last six that were sent, and a deck may be in another look of one. */
 const mostCached = 8
 
-/** By address, the one that was needed last at the end. After "#" comes the number of a master, if one was chosen. */
+/** By address, the one that was needed last at the end. */
 const templateCache = new Map<string, Promise<LoadedTemplate>>()
 
 interface Sources {
@@ -27,12 +27,8 @@ export function loadPptxTemplate(
     templateCache.set(ref, cached)
     return cached
   }
-  const [path = '', master] = ref.split('#')
-  const reading = read(
-    sources.attachments.attachmentPathOfRef(path),
-    name,
-    Number.parseInt(master ?? '', 10) || undefined,
-  )
+  // Decks made before may have the number of a master after it.
+  const reading = read(sources.attachments.attachmentPathOfRef(ref.replace(/#\d+$/, '')), name)
   templateCache.set(ref, reading)
   // The caller is told why. One that took too long stays, or every turn would wait for it again.
   reading.catch(error => {
@@ -42,22 +38,21 @@ export function loadPptxTemplate(
   return reading
 }
 
-async function read(path: string | null, name: string, master: number | undefined): Promise<LoadedTemplate> {
+async function read(path: string | null, name: string): Promise<LoadedTemplate> {
   if (!path) throw new Error('the file is not in this conversation')
   if ((await stat(path)).size > templateSizeLimit) throw new Error('the file is too big to be a template (over 120 MB)')
   const bytes = await readFile(path)
-  return { ...(await workOnTemplate('read', { bytes, name, master })), bytes }
+  return { ...(await workOnTemplate('read', { bytes, name })), bytes }
 }
 
 /** For the model, in one line. `free`: where html may stand on a page with a title, in points. */
 export function describeTemplate(
   id: string,
-  { name, parts, masters, colors, fonts }: LoadedTemplate,
+  { name, parts, colors, fonts }: LoadedTemplate,
   free: Box | null = null,
 ): string {
   const page = pageLike(parts.size)
   const isUsual = page.w === usualPage.w && page.h === usualPage.h
-  const looks = masters.slice(0, 12).map(([number, look]) => `${id}#${number} "${look}"`)
   const facts = [
     isUsual ? '16:9' : `pages of ${page.w} × ${page.h}`,
     [colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`]
@@ -65,7 +60,6 @@ export function describeTemplate(
       .join(', '),
     [fonts.head, fonts.body].some(Boolean) && `typefaces: ${[fonts.head, fonts.body].filter(Boolean).join('; ')}`,
     free && `free for html on a page with a title: ${sidesOf(free)}`,
-    looks.length > 0 && `several looks, for template: ${looks.join(', ')}`,
   ]
   // Names with line breaks would write lines of their own.
   return `- ${id} ${oneLine(`"${name}" — ${facts.filter(Boolean).join(' · ')}`)}`

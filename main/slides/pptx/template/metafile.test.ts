@@ -25,10 +25,11 @@ const logo = [
 test('a metafile becomes an SVG in its colours and its size', () => {
   const svg = metafileToSvg(Buffer.concat([...logo, record(14)]))
   expect(svg).toContain('viewBox="0 0 100 50"')
-  expect(svg?.match(/<path[^>]*? fill="[^"]*"/g)).toEqual([
-    '<path d="M0 0L100 0 50 50Z" fill="#FF0000"',
-    '<path d="M10 10L20 10C20 15 15 20 10 20Z" fill="#000000"',
-    '<path d="M0 40L10 40 10 50 0 50Z" fill="#FF0000"',
+  expect(svg?.match(/scale.0.1,0.1. /g)).toHaveLength(3)
+  expect(svg?.match(/(?<= d=")[^"]*" fill="[^"]*/g)).toEqual([
+    'M0 0L1000 0 500 500Z" fill="#FF0000',
+    'M100 100L200 100C200 150 150 200 100 200Z" fill="#000000',
+    'M0 400H100V500H0Z" fill="#FF0000',
   ])
 })
 
@@ -43,10 +44,10 @@ test('one of the older kind does too', () => {
   // Some have no size before them, but say how far their coordinates reach.
   const sized = [shorts(0xcdd7, 0x9ac6, 0, 0, 0, 1000, 500, 1440, 0, 0, 0, ...head), ...drawn]
   const plain = [shorts(...head), old(0x020b, 0, 0), old(0x020c, 500, 1000), ...drawn]
-  // Others show a part of what they draw: their view is twice as large as the picture, and so is the window after it.
-  const [part, rest] = [[old(0x0412, 1, 2, 1, 2), old(0x020c, 1000, 2000)], plain.slice(3)]
-  for (const file of [sized, plain, [...plain.slice(0, 3), ...part, ...rest]])
-    expect(metafileToSvg(Buffer.concat(file))).toContain('<path d="M0 0L2000 0 1000 1000Z" fill="#FF0000"')
+  for (const file of [sized, plain])
+    expect(metafileToSvg(Buffer.concat(file))).toMatch(
+      /viewBox="0 0 1000 500".* d="M0 0L1000 0 500 500Z" fill="#FF0000"/,
+    )
 })
 
 test('what is broken off shows as far as it goes, and what is no metafile, or draws nothing, is none', () => {
@@ -56,16 +57,4 @@ test('what is broken off shows as far as it goes, and what is no metafile, or dr
   expect(metafileToSvg(Buffer.concat([...logo, lying]))).toContain('#000000')
   for (const nothing of [Buffer.from('GIF89a'), header, Buffer.concat([header, record(14)])])
     expect(metafileToSvg(nothing)).toBeUndefined()
-})
-
-test('a picture that is drawn in two steps shows nothing of the box around it', () => {
-  const bitmap = [40, 1, 1, 0x180001, 0, 4, 0, 0, 0, 0, 0xffffff]
-  const pictureIn = (mode: number) =>
-    record(81, ...bounds, 0, 0, 0, 0, 1, 1, 80, 40, 120, 4, 0, mode, 100, 50, ...bitmap)
-  const [paint, and] = [0xee0086, 0x8800c6]
-  const drawn = (...modes: number[]) => metafileToSvg(Buffer.concat([header, ...modes.map(pictureIn), record(14)]))
-  const [cutOut, leftOut, apart] = [drawn(paint, and), drawn(and, paint), drawn(0xcc0020, 0xcc0020)]
-  expect([cutOut, leftOut, apart].map(svg => svg?.match(/<image/g)?.length)).toEqual([2, 2, 2])
-  expect([cutOut, leftOut, apart].map(svg => /mask="url/.test(svg ?? ''))).toEqual([true, true, false])
-  expect([cutOut, leftOut].map(svg => /filter="url/.test(svg ?? ''))).toEqual([false, true])
 })

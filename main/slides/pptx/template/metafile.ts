@@ -1,222 +1,210 @@
-// Windows' enhanced metafiles, in which many companies keep their logo: a list of drawing calls, of which a browser can
-// show none. Here they become an SVG. What draws no outline, picture or text is passed over.
+// Metafiles of Windows, in which many companies keep their logo: lists of drawing calls, which no browser shows. Here the
+// shapes, pictures and words among them become an SVG. The older kind (WMF) is read as if it were the newer one (EMF).
 import { escapeXml } from '../../../../shared/office/write-xml'
 import { colorOfChannels } from '../../../../shared/slides/colors'
-import { wmfToEmf } from './wmf'
 
-type Point = [x: number, y: number]
+/** The number of a drawing call, its values, and the bytes of a picture or a text that come with it. */
+type Call = [type: number, values: Int32Array, bytes: Buffer]
+
 /** As SVG has it: a to f. */
 type Matrix = [number, number, number, number, number, number]
 
-interface Tool {
-  /** None for a pen or a brush that leaves nothing. */
-  color?: string
-  width?: number
-  face?: string
-  size?: number
-  bold?: boolean
+/** Brushes, pens and fonts, as the attributes that shapes and words get from them. */
+interface Tools {
+  fill: string
+  stroke: string
+  font: string
 }
 
-interface State {
-  brush: Tool
-  pen: Tool
-  font: Tool
-  textColor: string
-  /** Where text stands from its point: left, right or in the middle, and whether on the line or below. */
-  textAlign: number
-  isEvenOdd: boolean
-  mapMode: number
-  world: Matrix
-  windowAt: Point
-  windowSize: Point
-  viewAt: Point
-  viewSize: Point
-}
-
-const mostRecords = 200_000
-
-/** How the colours of a picture go with those beneath it, where they don't replace them. */
-const [lightened, darkened, inverted] = [0xee0086, 0x8800c6, 0x660046]
-const identity: Matrix = [1, 0, 0, 1, 0, 0]
-const [pens, brushes, fonts] = [{ color: '#000000' }, { color: '#FFFFFF' }, { size: 12 }]
-
-/** Those that every program has without making them. */
-const stock: Record<number, Tool> = {
-  0: { color: '#FFFFFF' },
-  1: { color: '#C0C0C0' },
-  2: { color: '#808080' },
-  3: { color: '#404040' },
-  4: { color: '#000000' },
-  5: {},
-  6: { color: '#FFFFFF' },
-  7: { color: '#000000' },
-  8: {},
-}
-
-/** Millimetres to a unit in the modes that have a fixed one. Their y axis runs upwards. */
-const unitOf: Record<number, number> = { 2: 0.1, 3: 0.01, 4: 0.254, 5: 0.0254, 6: 25.4 / 1440 }
+const unmoved: Matrix = [1, 0, 0, 1, 0, 0]
 
 /** None when the bytes are no such file, or when nothing in it can be drawn. */
-export function metafileToSvg(given: Uint8Array): string | undefined {
-  const bytes = wmfToEmf(given) ?? given
-  const file = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
-  if (file.byteLength < 88 || file.getUint32(0, true) !== 1 || file.getUint32(40, true) !== 0x464d4520) return undefined
-  const drawing = new Drawing(file)
-  try {
-    let at = 0
-    for (let count = 0; at + 8 <= file.byteLength && count < mostRecords; count++) {
-      const [type, size] = [file.getUint32(at, true), file.getUint32(at + 4, true)]
-      if (type === 14 || size < 8 || at + size > file.byteLength) break
-      drawing.play(type, new DataView(bytes.buffer, bytes.byteOffset + at, size))
-      at += size
-    }
-  } catch (error) {
-    // A record that ends too early: what came before it is there.
-    if (!(error instanceof RangeError)) throw error
-  }
-  return drawing.svg()
+export function metafileToSvg(bytes: Uint8Array): string | undefined {
+  const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
+  if (file.length < 40) return undefined
+  const isNewer = file.length >= 88 && file.toString('latin1', 40, 44) === ' EMF'
+  const [left = 0, top = 0, right = 0, bottom = 0] = isNewer ? frameOf(file) : windowOf(file)
+  const [w, h] = [right - left, bottom - top]
+  if (!(w && h)) return undefined
+  const drawing = isNewer ? new Drawing([0, 0], [1, 1]) : new Drawing([left, top], [w, h])
+  for (const call of isNewer ? newerCalls(file) : olderCalls(file)) drawing.play(call)
+  const shapes = drawing.shapes.join('')
+  const view = [Math.min(left, right), Math.min(top, bottom), Math.abs(w), Math.abs(h)].join(' ')
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${view}" preserveAspectRatio="none"`
+  return shapes ? `${svg} width="${Math.abs(w)}" height="${Math.abs(h)}">${shapes}</svg>` : undefined
 }
 
-class Drawing {
-  private readonly shown: string[] = []
-  /** Those that are to be drawn together, as the last one has its shape from another. */
-  private pictures: { place: string; href: string; mode: number }[] = []
-  private readonly tools = new Map<number, Tool>()
-  private readonly saved: State[] = []
-  private state: State = {
-    brush: brushes,
-    pen: pens,
-    font: fonts,
-    textColor: '#000000',
-    textAlign: 0,
-    isEvenOdd: true,
-    mapMode: 1,
-    world: identity,
-    windowAt: [0, 0],
-    windowSize: [1, 1],
-    viewAt: [0, 0],
-    viewSize: [1, 1],
+/** The file has its picture's sides in hundredths of a millimetre, and the size of a screen in both units. */
+function frameOf(file: Buffer): number[] {
+  const scales = [72, 76].map(at => file.readInt32LE(at) / (file.readInt32LE(at + 8) || 1) / 100)
+  return [0, 1, 2, 3].map(i => file.readInt32LE(24 + 4 * i) * (scales[i % 2] ?? 0))
+}
+
+function* newerCalls(file: Buffer): Generator<Call> {
+  for (let at = 0; at + 8 <= file.length; ) {
+    const size = file.readUInt32LE(at + 4)
+    if (size < 8 || at + size > file.length) return
+    const values = file.buffer.slice(file.byteOffset + at + 8, file.byteOffset + at + size - (size % 4))
+    yield [file.readUInt32LE(at), new Int32Array(values), file.subarray(at, at + size)]
+    at += size
   }
-  private at: Point = [0, 0]
-  /** What has been drawn since a path was begun. */
+}
+
+const placeable = 0x9ac6cdd7
+
+/** The sides of an older file's picture: from the head that most have, or what the drawing says of itself. */
+function windowOf(file: Buffer): number[] {
+  if (file.readUInt32LE(0) === placeable) return [6, 8, 10, 12].map(at => file.readInt16LE(at))
+  if (![1, 2].includes(file.readUInt16LE(0)) || file.readUInt16LE(2) !== 9) return []
+  let [left, top] = [0, 0]
+  for (const [type, [x = 0, y = 0]] of olderCalls(file)) {
+    if (type === 10) [left, top] = [x, y]
+    if (type === 9) return [left, top, left + x, top + y]
+  }
+  return []
+}
+
+/** Calls of the older kind that have the values of the newer one, but backwards. */
+const backwards = new Map<number, number>([
+  [0x01e, 33],
+  [0x106, 19],
+  [0x127, 34],
+  [0x12d, 37],
+  [0x20b, 10],
+  [0x20c, 9],
+  [0x213, 54],
+  [0x214, 27],
+  [0x418, 42],
+  [0x41b, 43],
+  [0x61c, 44],
+])
+
+function* olderCalls(file: Buffer): Generator<Call> {
+  /** Which places for pens, brushes and the like are taken: a new one gets the first that is free. */
+  const taken: boolean[] = []
+  for (let at = file.readUInt32LE(0) === placeable ? 40 : 18; at + 6 <= file.length; ) {
+    const [size, kind] = [2 * file.readUInt32LE(at), file.readUInt16LE(at + 4)]
+    if (size < 6 || at + size > file.length) return
+    const record = file.subarray(at + 6, at + size)
+    const words = Array.from({ length: record.length >> 1 }, (_, i) => record.readInt16LE(2 * i))
+    const [first = 0, second = 0, third = 0] = words
+    const call = (type: number, ...values: number[]): Call => [type, Int32Array.from(values), record]
+    const color = (i: number) => ((words[i] ?? 0) & 0xffff) | ((words[i + 1] ?? 0) << 16)
+    at += size
+    const like = backwards.get(kind)
+    if (like) yield call(like, ...words.reverse())
+    else if (kind === 0x1f0) taken[first] = false
+    else if (kind === 0x324 || kind === 0x325) yield call(kind === 0x324 ? 3 : 4, 0, 0, 0, 0, ...words)
+    else if (kind === 0x538) yield call(8, 0, 0, 0, 0, first, 0, ...words.slice(1))
+    else if (kind === 0xf43 || kind === 0xb41) {
+      const place = kind === 0xf43 ? 7 : 6
+      const [h = 0, w = 0, y = 0, x = 0] = words.slice(place)
+      yield [bitmap, Int32Array.of(x, y, w, h), record.subarray(2 * place + 8)]
+    } else if ([0x2fa, 0x2fb, 0x2fc, 0x0f7, 0x1f9, 0x142, 0x6ff].includes(kind)) {
+      const free = [...taken, false].indexOf(false)
+      taken[free] = true
+      if (kind === 0x2fa) yield call(38, free, first, second, third, color(3))
+      if (kind === 0x2fc) yield call(39, free, first, color(1))
+    }
+  }
+}
+
+/** Stands for the several calls that draw one. */
+const bitmap = -1
+
+class Drawing {
+  readonly shapes: string[] = []
+  private readonly tools: (Partial<Tools> | undefined)[] = []
+  private readonly saved: Drawing['state'][] = []
+  private state
   private path = ''
   private isInPath = false
-  /** Device units to a millimetre. */
-  private readonly perMillimetre: Point
-  /** What the picture shows, in device units. */
-  private readonly frame: number[]
+  /** Where the last line ended. */
+  private at: number[] = [0, 0]
 
-  constructor(header: DataView) {
-    const [w, h, mmW, mmH] = [72, 76, 80, 84].map(at => header.getInt32(at, true)) as [number, number, number, number]
-    this.perMillimetre = [w / (mmW || 1), h / (mmH || 1)]
-    this.frame = [24, 28, 32, 36].map((at, i) => (header.getInt32(at, true) / 100) * (this.perMillimetre[i % 2] ?? 1))
+  /** The picture shows what lies in this window at first. */
+  constructor(at: number[], size: number[]) {
+    const tools: Tools = { fill: '#FFFFFF', stroke: penOf(0, 0), font: 'font-size="12"' }
+    const window = { windowAt: at, windowSize: size, viewAt: at, viewSize: size }
+    this.state = { ...tools, ...window, world: unmoved, ink: '#000000', align: 0, rule: 'evenodd' }
   }
 
-  svg(): string | undefined {
-    const [left = 0, top = 0, right = 0, bottom = 0] = this.frame.map(round)
-    const [w, h] = [right - left, bottom - top]
-    if (this.shown.length === 0 || !(w > 0) || !(h > 0)) return undefined
-    const box = `viewBox="${left} ${top} ${w} ${h}" width="${w}" height="${h}"`
-    return `<svg xmlns="http://www.w3.org/2000/svg" ${box} preserveAspectRatio="none">${this.shown.join('')}</svg>`
-  }
-
-  play(type: number, record: DataView): void {
-    const { state } = this
-    const int = (at: number) => record.getInt32(at, true)
-    const point = (at: number): Point => [int(at), int(at + 4)]
-    const color = (at: number) =>
-      colorOfChannels([record.getUint8(at), record.getUint8(at + 1), record.getUint8(at + 2)])
-    const lines = linesOf(type, record)
-    if (lines) this.drawLines(type, lines)
+  play([type, values, bytes]: Call): void {
+    const { state, tools } = this
+    const [a = 0, b = 0, c = 0, d = 0, e = 0] = values
     switch (type) {
       case 9:
-        state.windowSize = point(8)
+        state.windowSize = [a, b]
         break
       case 10:
-        state.windowAt = point(8)
+        state.windowAt = [a, b]
         break
       case 11:
-        state.viewSize = point(8)
+        state.viewSize = [a, b]
         break
       case 12:
-        state.viewAt = point(8)
-        break
-      case 17:
-        state.mapMode = int(8)
+        state.viewAt = [a, b]
         break
       case 19:
-        state.isEvenOdd = int(8) === 1
+        state.rule = values.at(-1) === 1 ? 'evenodd' : 'nonzero'
         break
       case 22:
-        state.textAlign = int(8)
+        state.align = a
         break
       case 24:
-        state.textColor = color(8)
+        state.ink = colorOf(a)
         break
       case 27:
-        this.moveTo(point(8))
+        this.at = [a, b]
+        if (this.isInPath) this.path += `M${a} ${b}`
         break
-      case 31:
-      case 32: {
-        const size = type === 31 ? 'viewSize' : 'windowSize'
-        const [w, h] = state[size]
-        state[size] = [(w * int(8)) / (int(12) || 1), (h * int(16)) / (int(20) || 1)]
-        break
-      }
       case 33:
         this.saved.push({ ...state })
         break
-      case 34: {
-        const count = int(8) < 0 ? -int(8) : this.saved.length - int(8) + 1
-        const [old] = this.saved.splice(-count)
-        if (old) this.state = old
+      case 34:
+        this.state = this.saved.splice(a < 0 ? a : a - 1)[0] ?? state
         break
-      }
       case 35:
-        state.world = matrixAt(record, 8)
+        state.world = matrixIn(values)
         break
       case 36: {
-        const [given, mode] = [matrixAt(record, 8), int(32)]
-        state.world = [identity, times(given, state.world), times(state.world, given), given][mode - 1] ?? state.world
+        const [given, mode] = [matrixIn(values), values[6] ?? 0]
+        state.world = [unmoved, times(given, state.world), times(state.world, given), given][mode - 1] ?? state.world
         break
       }
       case 37:
-        this.select(record.getUint32(8, true))
+        Object.assign(state, a < 0 ? stock[a & 0xffff] : tools[a])
         break
       case 38:
-        this.tools.set(int(8), (int(12) & 15) === 5 ? { width: 0 } : { width: int(16), color: color(24) })
+        tools[a] = { stroke: penOf(b, c, e) }
+        break
+      case 95:
+        tools[a] = { stroke: penOf(values[5], values[6], values[8]) }
         break
       case 39:
-        this.tools.set(int(8), int(12) === 1 ? {} : { color: color(16) })
-        break
-      case 40:
-        this.tools.delete(int(8))
+        tools[a] = { fill: b === 1 ? 'none' : colorOf(c) }
         break
       case 82: {
-        const face = textAt(record, 40, 32).replace(/\0.*$/s, '')
-        this.tools.set(int(8), { face, size: Math.abs(int(12)), bold: int(28) >= 600 })
+        const face = escapeXml(bytes.toString('utf16le', 40, 104).replace(/\0.*$/s, ''))
+        const weight = (values[5] ?? 0) >= 600 ? 'bold' : 'normal'
+        tools[a] = { font: `font-size="${Math.abs(b)}" font-family="${face}" font-weight="${weight}"` }
         break
       }
-      case 95:
-        this.tools.set(int(8), (int(28) & 15) === 5 ? { width: 0 } : { width: int(32), color: color(40) })
+      case 42: {
+        const arc = `A${(c - a) / 2} ${(d - b) / 2} 0 0 0 `
+        this.draw(`M${a} ${(b + d) / 2}${arc}${c} ${(b + d) / 2}${arc}${a} ${(b + d) / 2}Z`, true)
         break
-      case 42:
-        this.ellipse(point(8), point(16))
-        break
+      }
       case 43:
       case 44:
-        this.rectangle(point(8), point(16))
+        this.draw(`M${a} ${b}H${c}V${d}H${a}Z`, true)
         break
       case 54:
-        this.follow('L', [point(8)])
-        if (!this.isInPath) this.paint(false, true)
+        this.follow('L', [a, b])
         break
       case 59:
-        this.isInPath = true
-        this.path = ''
-        break
       case 60:
-        this.isInPath = false
+        this.isInPath = type === 59
         break
       case 61:
         this.path += 'Z'
@@ -226,196 +214,113 @@ class Drawing {
       case 64:
         this.paint(type !== 64, type !== 62)
         break
-      case 81:
-        this.picture(record)
+      case 81: {
+        const [info = 0, infoSize = 0, bits = 0, bitsSize = 0] = values.slice(10)
+        const parts = [bytes.subarray(info, info + infoSize), bytes.subarray(bits, bits + bitsSize)]
+        this.picture([e, values[5] ?? 0, values[16] ?? 0, values[17] ?? 0], Buffer.concat(parts))
         break
-      case 84:
-        this.text(record)
+      }
+      case bitmap:
+        this.picture([a, b, c, d], bytes)
         break
+      case 84: {
+        const [x = 0, y = 0, letters = 0, at = 0] = values.slice(7)
+        const words = escapeXml(bytes.toString('utf16le', at, at + 2 * letters).trim())
+        const anchor = { 2: 'end', 6: 'middle' }[state.align & 6] ?? 'start'
+        const line = (state.align & 24) === 24 ? 'auto' : 'text-before-edge'
+        const look = `${state.font} fill="${state.ink}" text-anchor="${anchor}" dominant-baseline="${line}"`
+        if (words) this.shapes.push(`<text ${this.place()} x="${x}" y="${y}" ${look}>${words}</text>`)
+        break
+      }
+      default:
+        this.drawLines(type, values)
     }
   }
 
-  private select(index: number): void {
-    const tool = index >= 0x80000000 ? stock[index - 0x80000000] : this.tools.get(index)
-    if (!tool) return
-    const isPen = index >= 0x80000000 ? index - 0x80000000 > 5 : tool.width !== undefined
-    this.state[tool.size === undefined ? (isPen ? 'pen' : 'brush') : 'font'] = tool
-  }
-
-  /** From units of the file to those of the device. */
-  private matrix(): Matrix {
-    const { mapMode, world, windowAt, windowSize, viewAt, viewSize } = this.state
-    const unit = unitOf[mapMode]
-    const [x, y] = unit
-      ? [unit * this.perMillimetre[0], -unit * this.perMillimetre[1]]
-      : mapMode < 7
-        ? [1, 1]
-        : [viewSize[0] / (windowSize[0] || 1), viewSize[1] / (windowSize[1] || 1)]
-    return times(world, [x, 0, 0, y, viewAt[0] - x * windowAt[0], viewAt[1] - y * windowAt[1]])
-  }
-
-  private placed([x, y]: Point): string {
-    const [a, b, c, d, e, f] = this.matrix()
-    return `${round(a * x + c * y + e)} ${round(b * x + d * y + f)}`
-  }
-
-  private moveTo(to: Point): void {
-    this.at = to
-    if (this.isInPath) this.path += `M${this.placed(to)}`
+  /** The kinds from 85 on are those from 2 on with small numbers. Those from 7 on have several lines. */
+  private drawLines(type: number, values: Int32Array): void {
+    const isSmall = type >= 85 && type <= 91
+    const kind = isSmall ? type - 83 : type
+    if (kind < 2 || kind > 8) return
+    const counts = kind >= 7 ? values.slice(6, 6 + (values[4] ?? 0)) : values.slice(4, 5)
+    const rest = values.slice(kind >= 7 ? 6 + counts.length : 5)
+    const numbers = Array.from(isSmall ? new Int16Array(rest.buffer) : rest)
+    const command = kind === 2 || kind === 5 ? 'C' : 'L'
+    if (kind === 5 || kind === 6) {
+      this.follow(command, numbers.slice(0, 2 * (counts[0] ?? 0)))
+      return
+    }
+    const isClosed = kind === 3 || kind === 8
+    let from = 0
+    const lines = Array.from(counts, count => {
+      const [x, y, ...others] = numbers.slice(from, (from += 2 * count))
+      return others.length > 0 ? `M${x} ${y}${command}${others.join(' ')}${isClosed ? 'Z' : ''}` : ''
+    })
+    this.draw(lines.join(''), isClosed)
   }
 
   /** Goes on from where the last line ended. */
-  private follow(command: 'L' | 'C', points: Point[]): void {
-    if (!this.isInPath || !this.path) this.path = `${this.isInPath ? this.path : ''}M${this.placed(this.at)}`
-    this.path += command + points.map(one => this.placed(one)).join(' ')
-    this.at = points.at(-1) ?? this.at
+  private follow(command: string, points: number[]): void {
+    this.draw(`${this.path ? '' : `M${this.at.join(' ')}`}${command}${points.join(' ')}`, false)
+    this.at = points.slice(-2)
   }
 
-  private drawLines(type: number, lines: Point[][]): void {
-    const kind = type >= 85 ? type - 83 : type
-    const isCurve = kind === 2 || kind === 5
-    if (kind === 5 || kind === 6) this.follow(isCurve ? 'C' : 'L', lines.flat())
-    else {
-      const isClosed = kind === 3 || kind === 8
-      const drawn = lines.flatMap(([first, ...rest]) =>
-        first && rest.length > 0
-          ? `M${this.placed(first)}${isCurve ? 'C' : 'L'}${rest.map(one => this.placed(one)).join(' ')}${isClosed ? 'Z' : ''}`
-          : [],
-      )
-      this.path = (this.isInPath ? this.path : '') + drawn.join('')
-    }
-    if (!this.isInPath) this.paint(kind === 3 || kind === 8, true)
-  }
-
-  private rectangle([left, top]: Point, [right, bottom]: Point): void {
-    this.drawLines(3, [
-      [
-        [left, top],
-        [right, top],
-        [right, bottom],
-        [left, bottom],
-      ],
-    ])
-  }
-
-  private ellipse([left, top]: Point, [right, bottom]: Point): void {
-    const [x, y, w, h] = [(left + right) / 2, (top + bottom) / 2, (right - left) / 2, (bottom - top) / 2]
-    const [across, down] = [0.5523 * w, 0.5523 * h]
-    const quarter = (dx: number, dy: number, toX: number, toY: number): Point[] => [
-      [x + dx * w + toX * across, y + dy * h + toY * down],
-      [x + toX * w + dx * across, y + toY * h + dy * down],
-      [x + toX * w, y + toY * h],
-    ]
-    const around = [quarter(1, 0, 0, 1), quarter(0, 1, -1, 0), quarter(-1, 0, 0, -1), quarter(0, -1, 1, 0)].flat()
-    const drawn = `M${this.placed([x + w, y])}C${around.map(one => this.placed(one)).join(' ')}Z`
-    this.path = (this.isInPath ? this.path : '') + drawn
-    if (!this.isInPath) this.paint(true, true)
+  private draw(outline: string, fills: boolean): void {
+    this.path += outline
+    if (!this.isInPath) this.paint(fills, true)
   }
 
   private paint(fills: boolean, strokes: boolean): void {
-    const { brush, pen, isEvenOdd } = this.state
-    const [fill, stroke] = [fills ? brush.color : undefined, strokes ? pen.color : undefined]
-    const [a, b, c, d] = this.matrix()
-    const width = round(Math.max(1, (pen.width ?? 0) * Math.sqrt(Math.abs(a * d - b * c))))
-    const line = stroke ? ` stroke="${stroke}" stroke-width="${width}" stroke-linejoin="round"` : ''
-    const rule = isEvenOdd ? ' fill-rule="evenodd"' : ''
-    if (this.path && (fill || stroke))
-      this.shown.push(`<path d="${this.path}" fill="${fill ?? 'none'}"${rule}${line}/>`)
+    const [fill, stroke] = [fills ? this.state.fill : 'none', strokes ? this.state.stroke : '']
+    if (this.path && (fill !== 'none' || stroke))
+      this.shapes.push(
+        `<path ${this.place()} d="${this.path}" fill="${fill}" fill-rule="${this.state.rule}"${stroke}/>`,
+      )
     this.path = ''
   }
 
-  /** A bitmap without the header that it would have as a file. */
-  private picture(record: DataView): void {
-    const [infoAt, infoSize, bitsAt, bitsSize] = [48, 52, 56, 60].map(at => record.getUint32(at, true)) as number[]
-    const bytes = new Uint8Array(record.buffer, record.byteOffset, record.byteLength)
-    const info = bytes.subarray(infoAt, (infoAt ?? 0) + (infoSize ?? 0))
-    const bits = bytes.subarray(bitsAt, (bitsAt ?? 0) + (bitsSize ?? 0))
-    if (info.length < 40 || bits.length === 0) return
-    const head = new DataView(new ArrayBuffer(14))
-    head.setUint16(0, 0x424d)
-    head.setUint32(2, 14 + info.length + bits.length, true)
-    head.setUint32(10, 14 + info.length, true)
-    const file = Buffer.concat([new Uint8Array(head.buffer), info, bits]).toString('base64')
-    const [x, y, w, h] = [24, 28, 72, 76].map(at => record.getInt32(at, true)) as [number, number, number, number]
+  /** A bitmap without the head that it would have as a file. */
+  private picture([x, y, w, h]: number[], bytes: Buffer): void {
+    if (bytes.length < 40) return
+    const [bits, masks] = [bytes.readUInt16LE(14), bytes.readUInt32LE(16) === 3 ? 12 : 0]
+    const colors = bytes.readUInt32LE(32) || (bits <= 8 ? 2 ** bits : 0)
+    const head = Buffer.alloc(14)
+    head.write('BM')
+    head.writeUInt32LE(14 + bytes.length, 2)
+    head.writeUInt32LE(14 + 40 + masks + 4 * Math.min(colors, 256), 10)
+    const href = `data:image/bmp;base64,${Buffer.concat([head, bytes]).toString('base64')}`
     const box = `x="${x}" y="${y}" width="${w}" height="${h}" preserveAspectRatio="none"`
-    this.bitmap(`href="data:image/bmp;base64,${file}"`, box, record.getUint32(68, true))
+    this.shapes.push(`<image ${this.place()} ${box} href="${href}"/>`)
   }
 
-  /** A picture with a shape of its own comes as two: one that cuts this out of the ground, and one to fill it. */
-  private bitmap(href: string, box: string, mode: number): void {
-    const place = `transform="matrix(${this.matrix().map(exact).join(' ')})" ${box}`
-    if (this.pictures[0]?.place !== place || !this.shown.at(-1)?.startsWith('<image')) this.pictures = []
-    const stencil = this.pictures.at(-1)
-    const isCutOut = stencil?.mode === lightened && mode === darkened
-    const isLeftOut = stencil?.mode === darkened && [lightened, inverted].includes(mode)
-    if (!stencil || !(isCutOut || isLeftOut)) {
-      this.pictures.push({ place, href, mode })
-      this.shown.push(`<image ${place} ${href}/>`)
-      return
-    }
-    this.shown.splice(-this.pictures.length)
-    this.pictures = []
-    const id = `cut${this.shown.length}`
-    const swap = `<filter id="${id}n"><feColorMatrix values="-1 0 0 0 1 0 -1 0 0 1 0 0 -1 0 1 0 0 0 1 0"/></filter>`
-    const shape = `<image ${box} ${stencil.href}${isLeftOut ? ` filter="url(#${id}n)"` : ''}/>`
-    this.shown.push(
-      `${isLeftOut ? swap : ''}<mask id="${id}">${shape}</mask><image ${place} ${href} mask="url(#${id})"/>`,
-    )
-  }
-
-  private text(record: DataView): void {
-    const { font, textColor, textAlign } = this.state
-    const words = textAt(record, record.getUint32(48, true), record.getUint32(44, true)).trim()
-    if (!words) return
-    const [x, y] = this.placed([record.getInt32(36, true), record.getInt32(40, true)]).split(' ')
-    const size = round((font.size ?? 12) * Math.abs(this.matrix()[3]))
-    const look = [
-      `x="${x}" y="${y}" fill="${textColor}" font-size="${size}" font-family="${escapeXml(font.face ?? '')}"`,
-      font.bold ? 'font-weight="bold"' : '',
-      `text-anchor="${{ 2: 'end', 6: 'middle' }[textAlign & 6] ?? 'start'}"`,
-      (textAlign & 24) === 24 ? '' : 'dominant-baseline="text-before-edge"',
-    ]
-    this.shown.push(`<text ${look.join(' ')}>${escapeXml(words)}</text>`)
+  private place(): string {
+    const { windowAt, windowSize, viewAt, viewSize, world } = this.state
+    const scale = viewSize.map((side, i) => side / (windowSize[i] || 1))
+    const [x = 0, y = 0] = windowAt
+    return `transform="translate(${viewAt}) scale(${scale}) translate(${-x} ${-y}) matrix(${world})"`
   }
 }
 
-/** The points of a record that draws lines: of each line its own. The numbers from 85 on have small ones. */
-function linesOf(type: number, record: DataView): Point[][] | undefined {
-  const isSmall = type >= 85 && type <= 91
-  if (!isSmall && (type < 2 || type > 8)) return undefined
-  const [size, isMany] = [isSmall ? 4 : 8, (isSmall ? type - 83 : type) >= 7]
-  const counts = isMany
-    ? Array.from({ length: Math.min(record.getUint32(24, true), record.byteLength / 4) }, (_, i) =>
-        record.getUint32(32 + 4 * i, true),
-      )
-    : [record.getUint32(24, true)]
-  let at = isMany ? 32 + 4 * counts.length : 28
-  return counts.map(count =>
-    Array.from({ length: Math.min(count, record.byteLength / size) }, (): Point => {
-      const point: Point = isSmall
-        ? [record.getInt16(at, true), record.getInt16(at + 2, true)]
-        : [record.getInt32(at, true), record.getInt32(at + 4, true)]
-      at += size
-      return point
-    }),
-  )
+const colorOf = (value = 0) => colorOfChannels([value & 255, (value >> 8) & 255, (value >> 16) & 255])
+
+/** The thinnest is as thin as a screen has lines. */
+function penOf(style = 0, width = 0, color = 0): string {
+  const line = width > 0 ? `stroke-width="${width}"` : 'vector-effect="non-scaling-stroke"'
+  return (style & 15) === 5 ? '' : ` stroke="${colorOf(color)}" ${line}`
 }
 
-function matrixAt(record: DataView, at: number): Matrix {
-  return [0, 1, 2, 3, 4, 5].map(i => record.getFloat32(at + 4 * i, true)) as Matrix
+/** Brushes and pens that every program has without making them. */
+const stock: Partial<Tools>[] = [
+  ...['#FFFFFF', '#C0C0C0', '#808080', '#404040', '#000000', 'none'].map(fill => ({ fill })),
+  ...[penOf(0, 0, 0xffffff), penOf(), ''].map(stroke => ({ stroke })),
+]
+
+function matrixIn(values: Int32Array): Matrix {
+  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = new Float32Array(values.slice().buffer)
+  return [a, b, c, d, e, f]
 }
 
 /** First one, then the other. */
 function times([a, b, c, d, e, f]: Matrix, [g, h, i, j, k, l]: Matrix): Matrix {
   return [a * g + b * i, a * h + b * j, c * g + d * i, c * h + d * j, e * g + f * i + k, e * h + f * j + l]
 }
-
-function textAt(record: DataView, at: number, length: number): string {
-  return Buffer.from(record.buffer, record.byteOffset + at, Math.min(2 * length, record.byteLength - at)).toString(
-    'utf16le',
-  )
-}
-
-const round = (value: number) => Math.round(100 * value) / 100
-/** What a length of thousands is multiplied with. */
-const exact = (value: number) => Math.round(1e6 * value) / 1e6

@@ -70,8 +70,17 @@ export function asInherited(slide: string, { xml }: OpenPart): string {
   })
 }
 
-/** A master, a layout or a slide without what was left in it by mistake, and would show on slides. */
-export const cleaned = (xml: string) => withoutSigns(withoutHidden(xml))
+/** Many logos came in as an object of another program, which shows as the picture that was taken of it. */
+function withObjectPictures(xml: string): string {
+  if (!xml.includes('<p:oleObj')) return xml
+  return xml.replace(graphicFrame, shape => (shape.includes('<p:oleObj') && shape.match(picture)?.at(-1)) || shape)
+}
+
+const graphicFrame = elementPattern('p:graphicFrame')
+const picture = elementPattern('p:pic')
+
+/** A master, a layout or a slide as it is to be shown, without what was left in it by mistake. */
+export const cleaned = (xml: string) => withObjectPictures(withoutSigns(withoutHidden(xml)))
 
 export interface Presentation extends OpenPart {
   size: PageSize

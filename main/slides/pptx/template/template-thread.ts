@@ -9,8 +9,8 @@ interface TemplateFile {
 }
 
 /** The bytes need not travel back. */
-async function read(file: TemplateFile & { name: string; master?: number }): Promise<Omit<LoadedTemplate, 'bytes'>> {
-  const { bytes, ...facts } = await readPptxTemplate(bufferOf(file), file.name, file.master)
+async function read(file: TemplateFile & { name: string }): Promise<Omit<LoadedTemplate, 'bytes'>> {
+  const { bytes, ...facts } = await readPptxTemplate(bufferOf(file), file.name)
   return facts
 }
 

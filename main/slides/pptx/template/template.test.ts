@@ -110,7 +110,7 @@ function template({ size = 'cx="9144000" cy="5143500"', slides = 2, masters = ['
 test('a template is read in the order of its own lists, and told to the model', async () => {
   const loaded = await readPptxTemplate(template({ slides: 40 }), 'lab\n- t2.potx')
   expect(describeTemplate('t1', loaded).split('\n')[0]).toBe(
-    '- t1 "lab - t2.potx" — 16:9 · main colour #4472C4, second #ED7D31 · typefaces: Calibri; Arial',
+    '- t1 "lab - t2.potx" — 16:9 · main colour #4472C4, second #ED7D31 · typefaces: 等线 / Calibri; Arial',
   )
   const { slides, media } = loaded.parts
   expect([slides.length, slides[0]?.part, slides[0]?.layout]).toEqual([
@@ -157,72 +157,22 @@ test('the colours told are those of the slides, where nobody has chosen any for 
   expect(loaded.colors).toEqual({ accent: '#C6F135', accent2: '#ED7D31' })
 })
 
-test.each([
-  ['red', 20, '#9E1B1B'],
-  ['black', 0, '#4472C4'],
-])("a chart in the program's own blue tells nothing of a house that draws in %s", async (_, times, accent) => {
-  const { parts } = await readPptxTemplate(template({ slides: 1 }), 'a.pptx')
-  const [slide] = parts.slides
-  if (!slide) throw new Error('no slide')
-  const line = '<a:lnL><a:srgbClr val="C9A44A"/></a:lnL>'.repeat(30)
-  const xml = `<p:sld>${line}${'<a:srgbClr val="9E1B1B"/>'.repeat(times)}</p:sld>`
-  const slides = [{ ...slide, xml, charts: ['<c:chart><a:schemeClr val="accent1"/></c:chart>'.repeat(3)] }]
-  expect(mainColors({ ...parts, slides }).accent).toBe(accent)
-})
-
 test('where nobody chose any colour on its slides either, those told are drawn on its master', async () => {
   const { parts } = await readPptxTemplate(template({ slides: 1 }), 'a.pptx')
   const drawn = '<a:srgbClr val="74B531"/><a:srgbClr val="74B531"/><a:srgbClr val="780373"/>'
   const master = { ...parts.master, xml: parts.master.xml.replace('</p:cSld>', `${drawn}$&`) }
   expect(mainColors({ ...parts, master, slides: [] })).toEqual({ accent: '#74B531', accent2: '#780373' })
+  const inBlack = { ...master, xml: '<a:srgbClr val="000000"/>' }
+  expect(mainColors({ ...parts, master: inBlack, slides: [] })).toEqual({})
 })
 
-test('the typefaces told are those that its slides write in, and the theme has for their language', async () => {
-  const theme = themeXml.replaceAll('<a:font script="Hans"', '<a:font script="Jpan" typeface="游明朝"/>$&')
-  const told = async (run: string, text: string) => {
-    const slide = sheet('sld', [words(text, [0, 0, 900, 90]).replace('<a:rPr sz="1800"/>', `<a:rPr>${run}</a:rPr>`)])
-    const more = { 'ppt/slides/slide1.xml': slide, 'ppt/theme/theme1.xml': theme }
-    return (await readPptxTemplate(template({ more }), 'lab.potx')).fonts.head
-  }
-  const meiryo = '<a:latin typeface="Meiryo"/><a:ea typeface="Meiryo"/>'
-  expect([await told('', 'Owls'), await told('', 'ふくろう'), await told(meiryo, 'ふくろう')]).toEqual([
-    'Calibri',
-    '游明朝 / Calibri',
-    'Meiryo',
-  ])
-})
-
-test('of several masters, each a look of its own, one can be chosen', async () => {
-  const red = themeXml.replace('4472c4', 'B3261E')
-  const named = (xml: string, name: string) => xml.replace(/<a:theme[^>]*>/, `<a:theme name="${name}">`)
-  const file = template({
-    masters: ['m', 'copy', 'red'],
-    more: {
-      'ppt/theme/theme1.xml': named(themeXml, 'Group'),
-      ...part(
-        'ppt/slideMasters/copy.xml',
-        sheet('sldMaster', [], { after: '<p:txStyles/>' }),
-        't theme ../theme/copy.xml',
-      ),
-      'ppt/theme/copy.xml': named(themeXml, '1_Group'),
-      ...part(
-        'ppt/slideMasters/red.xml',
-        sheet('sldMaster', [], { after: '<p:txStyles/>' }),
-        't theme ../theme/red.xml',
-        'l slideLayout ../slideLayouts/red.xml',
-      ),
-      'ppt/theme/red.xml': named(red, 'Heating'),
-      'ppt/slideLayouts/red.xml': sheet('sldLayout', [], { name: 'Red page' }),
-    },
-  })
-  const looks = 'several looks, for template: t1#1 "Group", t1#3 "Heating"'
-  expect(describeTemplate('t1', await readPptxTemplate(file, ''))).toMatch(looks)
-  const { colors, parts } = await readPptxTemplate(file, '', 3)
-  expect([parts.layouts.map(({ part }) => part), colors.accent, parts.slides]).toEqual([
-    ['ppt/slideLayouts/red.xml'],
-    '#B3261E',
-    [],
-  ])
+test('the typeface told is the one that people write in, if that is another than the theme has', async () => {
+  const inNoto = words('Owls', [0, 0, 900, 90]).replace(
+    '<a:rPr sz="1800"/>',
+    '<a:rPr><a:latin typeface="Noto Sans"/></a:rPr>',
+  )
+  const more = { 'ppt/slides/slide1.xml': sheet('sld', [inNoto]) }
+  expect((await readPptxTemplate(template({ slides: 1, more }), '')).fonts.body).toBe('Noto Sans')
 })
 
 test.each([
@@ -349,20 +299,6 @@ test("a deck takes the place of the template's slides, and nothing of them stays
     /<\/p:sldMasterIdLst><p:notesMasterIdLst.*"rIdTavrinNotes".*"rIdTavrin2".*<p:sldSz/s,
   )
   expect(read('[Content_Types].xml')).toMatch(/presentation\.xml" ContentType="[^"]*presentationml\.presentation\.main/)
-})
-
-test('words are marked in the spelling of the house, and others in their own language', async () => {
-  const lines = ['en-US', 'en-GB', 'en-GB', 'de-CH', 'zh-TW'].map(lang => `<a:rPr lang="${lang}"/>`)
-  const old = part('ppt/slides/slide1.xml', sheet('sld', lines), 'l slideLayout ../slideLayouts/a.xml')
-  const said = [
-    'The rain is free, and the plan is with us',
-    'Der Regen ist frei und nicht warm',
-    'Het regent niet voor ons',
-    '我们的水',
-  ]
-  const paras = said.map(words => ({ runs: [{ text: words }] }))
-  const { values } = await written([{ els: [{ ...text, paras }] }], { template: { bytes: template({ more: old }) } })
-  expect(values('ppt/slides/slide1.xml', 'a:rPr', 'lang')).toEqual(['en-GB', 'de-CH', 'nl-NL', 'zh-CN'])
 })
 
 test('of what the file knows beside its look, nothing goes to other people', async () => {

@@ -1,5 +1,5 @@
 import { twoDigits } from '../../../../shared/basics/format'
-import { type Card, noTag } from '../../../../shared/slides/deck'
+import type { Card } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { fill, holdWords } from '../pieces/fit'
@@ -53,7 +53,7 @@ export const layoutCards: Layout<'cards'> = ({ cards, ...slide }, context) => {
         ),
     })
   const usual = tryOut(false)
-  const large = pictureH || cards.some(({ tag }) => tag?.trim() || tag === noTag) ? undefined : tryOut(true)
+  const large = pictureH || cards.some(({ tag }) => tag) ? undefined : tryOut(true)
   // Before the words get smaller, the numbers do.
   const isRoomy = large?.[1] && large[0].size >= Math.min(15, usual[0].size)
   const [{ measured, design, needed }, fits] = isRoomy ? large : usual
