@@ -1,7 +1,7 @@
 // What a picture file tells beside the picture: who took it, where and when, with which program, from which folder, and
 // often a small picture of all that was there before it was cut. The picture itself stays as it is, bit for bit.
 
-/** Other formats are answered as they are. */
+/** A JPEG, PNG or the like without them. Other formats are answered as they are. */
 export function withoutFacts(picture: Uint8Array): Uint8Array {
   const bytes = Buffer.from(picture.buffer, picture.byteOffset, picture.length)
   if (bytes[0] === 0xff && bytes[1] === 0xd8) return plainJpeg(bytes) ?? picture
@@ -55,7 +55,7 @@ export function sideUp(picture: Uint8Array): number | undefined {
   return (most ?? least)?.charCodeAt(0)
 }
 
-/** The same note and nothing else. */
+/** A note of which side is up, and nothing else. */
 function onlySideUp(facts: Buffer): Buffer[] {
   const side = sideUp(facts)
   if (!side || facts.toString('latin1', 0, 4) !== 'Exif') return []
@@ -90,7 +90,7 @@ function plainSvg(svg: string): Buffer {
   return Buffer.from(plain)
 }
 
-/** Its head has room for the names of the program and of the file. */
+/** The head of a metafile has room for the names of the program and of the file. */
 function plainMetafile(bytes: Buffer): Buffer {
   const plain = Buffer.from(bytes)
   const [letters, at] = [bytes.readUInt32LE(60), bytes.readUInt32LE(64)]

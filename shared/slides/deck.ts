@@ -167,7 +167,7 @@ export type PlacedLayout = {
   [One in (typeof placedLayouts)[number]]: { layout: One; kicker?: string } & Omit<LayoutFields[One], 'title'>
 }[(typeof placedLayouts)[number]]
 
-/** The same as a slide of its own. */
+/** What stands in a part of a slide, as a whole slide. */
 export const asSlide = (placed: PlacedLayout): SlideSpec => ({ title: '', ...placed }) as SlideSpec
 
 /** What on a slide may hold a picture, a video or a drawing of its own. */

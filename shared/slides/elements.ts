@@ -52,7 +52,7 @@ export interface LaidSlide {
   part?: string
   /** Part name of the template's slide whose shapes and background lie under it. */
   copy?: string
-  /** It is made of a page of the template, on which `els` lie: that page, filled. */
+  /** The filled page of the template on which `els` lie. */
   filled?: FilledPage
 }
 
@@ -154,7 +154,7 @@ export interface TextPara {
   before?: number
   /** The click on which it appears, when its element has none. */
   step?: number
-  /** Its whole shape, where a template's own words have one that is told apart from the others. */
+  /** The paragraph's whole shape, where a template's own words have one that is told apart from the others. */
   inherited?: Omit<ParagraphShape, 'rtl'>
 }
 
@@ -162,7 +162,7 @@ export interface TextPara {
 export interface ParagraphShape {
   size: number
   line: number
-  /** Its words run from right to left. Indent and mark then count from the box's right edge. */
+  /** Words run from right to left. Indent and mark then count from the box's right edge. */
   rtl: boolean
   align: Align
   indent: number
@@ -200,7 +200,7 @@ export interface TextRun {
   letter?: number
   /** Of a sub- or superscript: before it is made smaller. */
   size?: number
-  /** It is the slide's number, and changes when the slide is moved. */
+  /** The slide's number, which changes when the slide is moved. */
   isPageNumber?: boolean
   script?: 'sup' | 'sub'
 }
@@ -265,7 +265,7 @@ export interface LineElement extends ElementBase {
   alpha?: number
   /** How thick it is. */
   w: number
-  /** It ends right where it stops. Others are round there. */
+  /** The line has flat ends, not round ones. */
   isFlat?: boolean
   dash?: LineDash
   /** A head at its end, at its start. */
@@ -274,11 +274,11 @@ export interface LineElement extends ElementBase {
   headSize?: HeadSize
 }
 
-/** Its box is that of all its points. */
+/** Lines and curves. The box is that of all their points. */
 export interface PathElement extends ElementBase, Box {
   t: 'path'
   segs: PathSegment[]
-  /** It is one of PowerPoint's ready-made shapes in this box, with its handles where these shares say. */
+  /** One of PowerPoint's ready-made shapes, in this box and with its handles where these shares say. */
   preset?: { name: string; box: Box; handles: Record<string, number> }
   stroke?: string
   strokeAlpha?: number
@@ -309,7 +309,7 @@ export interface ImageElement extends ElementBase, Box, Corners {
   clip?: PathSegment[]
   /** Only a template's pictures have these. It is laid side by side. `scale`: how many points a pixel takes; `at`: where the first one lies, as CSS writes it. */
   tile?: { scale: number; at: string }
-  /** It lies turned in its box, by degrees clockwise, after it was flipped. This is its own size, and that of `clip`. */
+  /** A picture that was flipped and then turned, by degrees clockwise, has this size before that, as has `clip`. */
   turned?: Size & { by: number; flipH: boolean; flipV: boolean }
   alpha?: number
   /** The colours in which its darkest and its lightest parts are shown. */
@@ -344,7 +344,7 @@ export interface ChartElement extends Photographed {
   /** What its picture lacks, once that has been taken. */
   words?: TextElement[]
   ground?: OwnGround
-  /** It begins at the right. */
+  /** Bars and labels begin at the right. */
   rtl?: boolean
   /** The language in whose way its numbers are written. Default: English. */
   lang?: string
@@ -370,7 +370,7 @@ export interface TableElement extends ElementBase, Box {
   pad: number
   /** By how much the file has them above the middle. */
   raised?: number
-  /** Its first column is the last one here. */
+  /** Columns are read from right to left: the first one is the last here. */
   rtl?: boolean
   /** From its edges to its words, where that isn't the usual. */
   inset?: number

@@ -95,7 +95,7 @@ export const twinOf = (name: string) => twins.find(([named]) => named.test(name)
 /** Free faces that are nearly as wide as others. First match wins. */
 const standInTable: [name: RegExp, faces: string[]][] = [
   [/courier|consolas|menlo|mono\b/i, ["'Liberation Mono'", "'DejaVu Sans Mono'"]],
-  // Its bold figures are nearly half as wide again as those of Times.
+  // Georgia's bold figures are nearly half as wide again as those of Times.
   [/georgia/i, ["'DejaVu Serif'", "'Times New Roman'"]],
   [/palatino|book antiqua/i, ['P052', "'TeX Gyre Pagella'", "'URW Palladio L'", 'Palatino']],
   [/bookman/i, ["'URW Bookman'", "'TeX Gyre Bonum'", "'URW Bookman L'", "'DejaVu Serif'"]],
@@ -123,7 +123,7 @@ export function hasChinese(text: string): boolean {
   return /[\u3400-\u9fff]/.test(text)
 }
 
-/** Its lines break between words, where those of Chinese and Japanese break anywhere. */
+/** Korean breaks its lines between words, where Chinese and Japanese break them anywhere. */
 export function hasKorean(text: string): boolean {
   return /[\uac00-\ud7af]/.test(text)
 }

@@ -22,7 +22,7 @@ export interface SlidesJobs {
   convert(job: { bytes: Uint8Array; mime: string; max: number }): Uint8Array
   /** JPEG pictures of slides on one JPEG. */
   sheet(job: ContactSheet): Uint8Array
-  /** The same much smaller, each under its name. */
+  /** Many small pictures of slides on one JPEG, each under its name. */
   overview(job: ContactSheet): Uint8Array
   /** The figures of a PDF on one JPEG, each as `onPage` shows it. */
   figsheet(job: ContactSheet): Uint8Array
@@ -122,11 +122,11 @@ export type PdfCaption = Pick<PdfFigure, 'page' | 'label'>
 export interface PdfFigure extends PdfCut {
   page: number
   kind: 'figure' | 'table'
-  /** Such as "Fig. 3". */
+  /** "Fig. 3". */
   label: string
   caption: string
   /** A small PNG of it, framed, with what lies around it on its page. */
   onPage: Uint8Array
-  /** It may not be whole, or not alone. */
+  /** The picture may lack a part of the figure, or show more than that. */
   isDoubtful: boolean
 }

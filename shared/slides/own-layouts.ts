@@ -8,7 +8,7 @@ export interface OwnLayout {
 /** The types of placeholders for titles. */
 export const titleTypes = ['title', 'ctrTitle']
 
-/** And of those for footers, days and numbers. */
+/** The types of placeholders for footers, days and numbers. */
 export const footTypes = ['ftr', 'dt', 'sldNum']
 
 const title: TextPlace = { type: 'title' }

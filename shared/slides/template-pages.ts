@@ -29,7 +29,7 @@ export interface PagePlace {
 /** A new slide made of a page. Preview and file show the same XML. */
 export interface FilledPage {
   copy: TemplateCopy
-  /** The same as it is drawn in the slides window, with its background and what its layout and master draw. */
+  /** The page as the slides window draws it, with its background and what its layout and master draw. */
   html: string
   words: PageWords[]
 }

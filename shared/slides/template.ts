@@ -11,7 +11,7 @@ export interface TemplateParts extends TemplateDesign {
   media: Record<string, string>
 }
 
-/** One of the first of its own. */
+/** One of the slides that the file came with. */
 export interface TemplateSlide extends TemplatePart {
   /** The path of its layout. */
   layout: string
@@ -35,7 +35,7 @@ export interface TemplateDesign {
 }
 
 export interface TemplatePart {
-  /** Its path in the package, without a leading slash. */
+  /** The path in the package, without a leading slash. */
   part: string
   xml: string
   /** Paths of the parts it refers to, by relationship id. */

@@ -81,7 +81,7 @@ export function cappedPositive(value: unknown, cap: number): number | undefined 
   return number > 0 ? Math.min(number, cap) : undefined
 }
 
-/** The same, where 0 means something. */
+/** None for a number below 0. */
 export function capped(value: unknown, cap: number): number | undefined {
   const number = numberOf(value)
   return number >= 0 ? Math.min(number, cap) : undefined
@@ -107,7 +107,7 @@ export function linesOfField(fields: Fields, limit: number, ...names: string[]):
 
 const fenced = /^\s*```[\w-]*\n(.*?)\n?```\s*$/s
 
-/** Also from between the fences in which an answer would have it. All of it: the rest of a drawing is another drawing. */
+/** Never cut, as half a drawing is another drawing. Fences around the code are taken off. */
 export function codeText(value: unknown): string {
   const code = typeof value === 'string' ? value : ''
   return fenced.exec(code)?.[1] ?? code

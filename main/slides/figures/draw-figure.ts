@@ -89,7 +89,7 @@ async function draw(args: Fields, context: SlidesContext, show: SlidesCall['show
   }
 }
 
-/** One that is to be changed. */
+/** The figure that is to be changed. */
 function figureBefore(from: unknown, { index }: SlidesContext) {
   const wanted = textField(from)
   if (!wanted) return undefined

@@ -17,7 +17,7 @@ export interface EmbeddedMedia {
   media: Map<string, DeckMediaEntry>
   /** For the model: videos that don't play, and what to do about it. */
   notes: string[]
-  /** The same of pictures that aren't shown. */
+  /** For the model: pictures that aren't shown, and why. */
   losses: string[]
 }
 

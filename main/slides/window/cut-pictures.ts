@@ -35,7 +35,7 @@ export async function withoutCutOff(
       const [crop = '', sides = ''] = /<a:srcRect\b([^<>]*?)(?:\/>|><\/a:srcRect>)/.exec(fill) ?? []
       const name = crop && !fill.includes('<a:tile') ? await nameOf(rels[id] ?? '', sides) : ''
       if (!name) continue
-      // Its drawing, for programs that prefer that, is as large as before.
+      // The SVG that some programs prefer is as large as before, so it goes.
       const plain = fill.replace(crop, '').replace(elementPattern('a:extLst'), '')
       left = left.replace(fill, () => plain.replace(`r:embed="${id}"`, `r:embed="${name}"`))
     }

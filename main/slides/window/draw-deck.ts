@@ -13,7 +13,7 @@ import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import { pageScale, type SlidesPage, type SlidesWindow } from './slides-window'
 
 export interface RenderedDeck {
-  /** Its formulas, charts, drawings and videos name their pictures in `parts`. */
+  /** Formulas, charts, drawings and videos name their pictures in `parts`. */
   laid: LayoutResult
   /** A JPEG of every slide. */
   shots: Uint8Array[]

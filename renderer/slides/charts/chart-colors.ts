@@ -30,7 +30,7 @@ export function seriesColor(chart: ChartSpec, theme: DeckTheme, index: number, l
   return isPicked ? theme.accent : (theme.series[0] ?? theme.accent)
 }
 
-/** It still has to be read, and found in the legend. */
+/** A paler tone that can still be seen on the page. */
 function paler(color: string, page: string): string {
   return [0.6, 0.8].map(weight => mixColor(color, page, weight)).find(tone => contrast(tone, page) >= 1.7) ?? color
 }

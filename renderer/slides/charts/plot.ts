@@ -58,7 +58,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const isOnZero = chart.type === 'bar' || (least >= 0 && least < flatFrom * most)
   // Rooms and children are counted in whole ones.
   const rounded = niceTicks(least, most, isOnZero, values.every(Number.isInteger))
-  // There is no more than all.
+  // No share is over 100 %.
   const ticks = chart.unit?.trim() === '%' && most <= 100 ? rounded.filter(tick => tick <= 100) : rounded
   const count = Math.max(1, chart.labels.length)
   const written = numbersAt(chart, size.w / count, theme)
@@ -219,7 +219,7 @@ function namesUnder(chart: DrawnChart, slot: number, theme: DeckTheme): string[]
   return [written, halves].find(fits) ?? whole
 }
 
-/** Also of the one that is picked out, whose letters are bold. */
+/** Names that are picked out are in bold letters, and wider. */
 function widestName(names: string[][], chart: DrawnChart, theme: DeckTheme): number {
   const widths = names.map((lines, i) => widestOf(lines, theme.body.css, baseSize, wordsOfName(i, chart, theme).weight))
   return Math.max(0, ...widths)

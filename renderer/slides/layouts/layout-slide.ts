@@ -53,7 +53,7 @@ const layouts: { [Name in SlideLayout]: Layout<Name> } = {
   papers: layoutPapers,
   references: layoutReferences,
 
-  // One that couldn't be filled.
+  // Only a page that couldn't be filled comes here.
   design: slide => ({ els: [], bare: !slide.title }),
   canvas: layoutCanvas,
   html: layoutHtmlSlide,

@@ -139,7 +139,7 @@ function* emptiness(shape: Shape, els: SlideElement[], page: Box): Generator<Fin
   const corners = els.flatMap((element): PathSegment[] => {
     if (element.t === 'line' || !liesInside(element, shape, tolerance)) return []
     const isDrawn = element.t === 'rect' || element.t === 'ellipse' || element.t === 'path'
-    // Its own outline and the bars at its edges aren't content, and drawings are.
+    // A panel's outline and the bars at its edges aren't content, and drawings are.
     if (isDrawn && (Math.min(element.w, element.h) < 10 || fillsMostOf(shape, element))) return []
     return [
       ['M', element.x, element.y],

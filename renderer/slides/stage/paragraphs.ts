@@ -83,7 +83,7 @@ function runStyle(run: TextRun, theme: DeckTheme): string {
     'letter-spacing': run.letter,
     'font-size': run.size ? run.size * (run.script ? 0.7 : 1) : run.script && '70%',
     'vertical-align': run.script && (run.script === 'sup' ? 'super' : 'sub'),
-    // It stands on the line of the others, however small it is.
+    // Small letters stand on the same line as the others.
     ...((run.size || run.script) && { 'line-height': 0 }),
   })
 }

@@ -3,7 +3,7 @@ import { css, tag } from '../markup'
 export interface TabStop {
   /** From where lines begin to where words go on after a tab. */
   tab?: number
-  /** There they end, as prices do. */
+  /** Words end at the tab, as prices do. */
   endsAtTab?: boolean
 }
 

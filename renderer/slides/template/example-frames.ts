@@ -36,7 +36,7 @@ export function chooseExamples(slides: ExampleSlide[]): Examples {
   return { cover: slides[0], content, section, end }
 }
 
-/** Its heading runs along the top. */
+/** The slide's heading runs along the top. */
 function isUsualPage(slide: ExampleSlide): boolean {
   const page = pageOf(slide)
   const title = titleWord(slide, false)?.box ?? slide.places.title
@@ -95,7 +95,7 @@ function usualLook(words: SlideWord[]): WordLook {
   return { face: usual(({ face }) => face), color: usual(({ box }) => box.color), bold: usual(({ box }) => box.bold) }
 }
 
-/** The same for a page that is designed as a whole. */
+/** The frame of a page that is designed as a whole. */
 export function pageFrame(slide: ExampleSlide, role: 'cover' | 'section' | 'end'): TemplateFrame | undefined {
   const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
   const words = slide.words.filter(word => word !== mark)
@@ -165,7 +165,7 @@ const isNearTop = ({ y, h }: FrameBox, page: Box) => y + h / 2 < 0.3 * page.h
 const isInMiddle = ({ x, w }: FrameBox, page: Box) => Math.abs(x + w / 2 - page.w / 2) < 0.05 * page.w
 const edgeLooks = ({ looks }: ExampleSlide) => looks.filter(({ edge }) => edge)
 
-/** The same of what frames it, also by its layout. */
+/** How much of the page is covered by what frames it, on the slide and on its layout. */
 function drawnShare(slide: ExampleSlide): number {
   const shapes = slide.layout.deco.filter(({ t }) => t !== 'line')
   return lookCover(slide, edgeLooks(slide)) + sum(shapes.map(one => visibleShare(boxOf(one), pageOf(slide))))

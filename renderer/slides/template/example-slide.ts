@@ -15,15 +15,15 @@ import { type Places, placeholderBox, placeholderOf, placeholdersOf, placesOf, s
 export interface ExampleSlide {
   part: string
   layout: TemplateLayout
-  /** Its own. */
+  /** The slide's own, not its layout's. */
   bg?: Background
   bgXml?: string
   looks: SlideLook[]
   words: SlideWord[]
-  /** Its footer, its number and the day, as far as it shows them. */
+  /** The footer, the slide's number and the day, as far as they are shown. */
   feet: SlideWord[]
   text: string
-  /** Its placeholders, filled or not. */
+  /** The placeholders, filled or not. */
   places: Places
 }
 
@@ -31,7 +31,7 @@ export interface SlideLook {
   els: SlideElement[]
   xml: string
   box: Box
-  /** It frames the page, and so suits any content. */
+  /** A decoration that frames the page, and so suits any content. */
   edge: boolean
 }
 
@@ -164,7 +164,7 @@ function standingAlone(node: Element, inSlide: Element): string {
   return new XMLSerializer().serializeToString(node)
 }
 
-/** It covers nearly all of the page, is a thin band, or lies near an edge. */
+/** What frames a page covers nearly all of it, is a thin band, or lies near an edge. */
 function isEdgeLook(box: Box, page: Box): boolean {
   const [w, h] = [box.w / page.w, box.h / page.h]
   const [x, y] = [box.x / page.w + w / 2, box.y / page.h + h / 2]

@@ -32,7 +32,7 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const isOfMaster = layouts.some(({ part }) => part === content.part)
   const ofLayout = (role: 'cover' | 'section') =>
     roles[role] && isOfMaster ? layoutFrame(roles[role], role) : undefined
-  // One that no slide uses is what some program came with.
+  // A layout for sections that no slide uses is what some program came with.
   const isUsed = slides.length === 0 || slides.some(({ layout }) => layout === roles.section)
   const { context } = layoutOf(content.part)
   const { head, body } = looksOn(slides)

@@ -18,7 +18,7 @@ export interface SlideWriteContext extends Scaled {
   videos: number[]
 }
 
-/** The same, while one shape is written. */
+/** What the writer of one shape needs. */
 export interface ShapeContext extends SlideWriteContext {
   id: number
 }

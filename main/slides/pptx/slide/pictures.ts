@@ -38,7 +38,7 @@ export function writePhotograph(element: MathElement | DrawElement, context: Sha
   return writePicture(element, element.src, known, context, cutOf(element, context))
 }
 
-/** Its words lie on its picture, and move with it. */
+/** A picture with text boxes for its words, in one group. */
 export function writeChart(chart: ChartElement, context: ShapeContext): string {
   const { words = [], src } = chart
   const known = { ...identity('Chart', context), descr: describeChart(chart, context.subject) }

@@ -18,7 +18,7 @@ const baselines = { sup: 30000, sub: -25000 }
 /** Other programs measure words a hair wider than the browser did; without this a full line would break early. */
 const slack = 2
 
-/** It says all that it would have from its layout otherwise, which was not laid out so. */
+/** Says everything itself, since what its layout has for words was not measured. */
 export function writeTextBox(text: TextElement, context: ShapeContext): string {
   const { fills, x, y, w, h } = text
   const body = {

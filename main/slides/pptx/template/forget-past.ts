@@ -42,7 +42,7 @@ const picture = elementPattern('p:pic')
 const unwanted = elementPattern('p:modifyVerifier|p:custShowLst|p:custShow|p:sndAc|p:photoAlbum')
 const reference = /<([\w:]+)(?=\s)[^<>]*?\sr:\w+="([^"]*)"[^<>]*>/g
 
-/** The same without what refers to a link that isn't kept, and without what programs note down for themselves. */
+/** A part's XML without what refers to a link that isn't kept, and without what programs note down for themselves. */
 export function withoutPast(xml: string, links: readonly Link[], kept: readonly Link[]): string {
   const ids = new Set(kept.map(({ id }) => id))
   const gone = new Set(links.flatMap(({ id }) => (ids.has(id) ? [] : id)))
@@ -65,7 +65,7 @@ export function withoutPast(xml: string, links: readonly Link[], kept: readonly 
 /** What programs wrote as the name or the description of a picture: its path on somebody's disk. */
 const fileName = /\\|^(?:\w+:)?\/|\.(?:png|jpe?g|gif|emf|wmf|svg|tiff?|bmp)$/i
 
-/** One may lie within another. */
+/** Extensions may lie within others. */
 function withoutNotes(xml: string): string {
   const left = xml.replace(extension, one => (knownExtensions.test(one.slice(0, one.indexOf('>'))) ? one : ''))
   return left === xml ? xml : withoutNotes(left)

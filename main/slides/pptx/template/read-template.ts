@@ -73,7 +73,7 @@ function sharing(media: TemplateParts['media']): <Slide extends TemplatePart>(sl
   })
 }
 
-/** Each as "<East Asian face> / <Latin face>", or what there is of that. */
+/** Typefaces as "<East Asian one> / <Latin one>", or what there is of that. */
 function typefacesIn({ theme, slides }: TemplateParts): LoadedTemplate['fonts'] {
   const chosen = mostWritten(slides)
   if (chosen) return { head: chosen, body: chosen }

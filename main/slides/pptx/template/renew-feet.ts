@@ -29,7 +29,7 @@ function mostUsed(place: 'Footer' | 'Date', slides: LaidSlide[]): string {
 
 const wordsOfRun = /(?<=<a:t>)[^<]+(?=<\/a:t>)/g
 
-/** They stand in the first run, and the others are left without any. */
+/** Puts a footer's new words into its first run, and empties the others. */
 function withWords(words: string, type: string, shape: string): string {
   const old = shape.match(wordsOfRun)?.join('') ?? ''
   // Programs keep a date up to date themselves, and a word without a number only tells what is to stand there.

@@ -99,7 +99,7 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
   const media = pickMedia(content)
   if (media) {
     const placed = placeMedia(media, media.kind === 'html' ? { ...room, h: Math.min(room.h, 0.75 * w) } : room, context)
-    // It begins where its heading and its caption do.
+    // A picture begins where its heading and its caption do.
     return captioned({ ...placed, x, y }, placed.h)
   }
   if (equation) {

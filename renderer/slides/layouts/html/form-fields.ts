@@ -20,7 +20,7 @@ export function showFields(body: HTMLElement): void {
     const isPlainBox = style.appearance === 'none' && field.matches('[type=checkbox], [type=radio]')
     if (!isPlainBox && field.matches(`${withoutWords}, ${withOwnSigns}`)) photographLater(field, style, shown)
     keepingLooks(field.parentElement, () => field.before(shown))
-    // It stays there for rules such as `:checked + label`.
+    // The field stays there for rules such as `:checked + label`.
     field.style.setProperty('display', 'none', 'important')
     field.replaceChildren()
   }

@@ -28,7 +28,7 @@ export function cutOutline({ clipPath }: Style, { x, y, w, h }: Box): PathSegmen
   return points && [['M', ...first], ...others, ['Z']]
 }
 
-/** Also a calculated one. */
+/** In pixels, of a length as "12px", "50%" or a sum of these. */
 function lengthOf(written: string, whole: number): number {
   const terms = [...written.matchAll(/([-+]?) ?([\d.]+(?:px|%))/g)]
   return sum(terms.map(([, sign, length = '']) => (sign === '-' ? -1 : 1) * lengthIn(length, whole)))

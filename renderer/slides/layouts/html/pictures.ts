@@ -125,7 +125,7 @@ function cornersIn({ radius = 0, roundAt = [0, 1, 2, 3], ...clip }: Clip, shown:
   return radius > 0 ? roundedAt(corners, radius) : {}
 }
 
-/** Its own, or those of the frame in which it is `shown`. */
+/** A picture's own corners, or those of the frame in which it is `shown`. */
 export function cornersOf(style: Style, box: Box, clip: Clip, shown = box): Corners {
   const { radius, roundAt } = roundCorners(style, box)
   return radius > 0 ? { radius: twoDecimals(radius), ...(roundAt && { roundAt }) } : cornersIn(clip, shown)

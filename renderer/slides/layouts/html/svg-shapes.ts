@@ -53,7 +53,7 @@ function labelOf(
   reading: Reading,
 ): TextElement | undefined {
   const text = label.textContent?.replace(/\s+/g, ' ').trim()
-  // Its words may be hidden, or only a tooltip's.
+  // A label may be hidden, or only a tooltip.
   if (!text || label.getNumberOfChars() === 0) return undefined
   const { x, y, w, h } = pathBounds(onPage(rectOutline(boxOfRect(label.getBBox())), matrix))
   const align = lookUp<Align>({ middle: 'c', end: 'r' }, style.textAnchor) ?? 'l'

@@ -69,7 +69,7 @@ function turnOf({ textContent }: Element, { transform, writingMode }: Style): nu
   return isTurnOnly ? (Math.round((Math.atan2(b, a) * 180) / Math.PI) + (isOnSide ? 90 : 0)) % 360 : 0
 }
 
-/** They are read as they lie in the page without their turn, and stand around the same middle with it. */
+/** Turned words are read as they lie without their turn, and stand around the same middle with it. */
 function turnedWords(element: HTMLElement, turn: number, own: Inherited, reading: Reading): TextElement[] | undefined {
   const at = middleOf(borderBox(element))
   const { width, height, writingMode } = getComputedStyle(element)

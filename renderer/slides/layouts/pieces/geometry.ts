@@ -23,7 +23,7 @@ export function boxOf(one: Box | LineElement): Box {
   return { x: Math.min(x1, x2), y: Math.min(y1, y2), w: Math.abs(x2 - x1), h: Math.abs(y2 - y1) }
 }
 
-/** Its middle, as a box without any size. */
+/** The middle of a box, as one without any size. */
 export const middleOf = (box: Box): Box => ({ x: middleAcross(box), y: middleDown(box), w: 0, h: 0 })
 
 /** With more room around it. */
@@ -86,7 +86,7 @@ export function containedIn(box: Box, natural: Size): Box {
   return { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h }
 }
 
-/** But for the rounding of its sides. */
+/** Both have the same proportions, but for the rounding of their sides. */
 export const isAsWide = (one: Size, other: Size) => Math.abs((one.w * other.h) / (one.h * other.w) - 1) < 0.005
 
 /** The smallest box that holds them all, with what else the first has. */

@@ -25,6 +25,6 @@ export function inPoints(parts: TemplateStringsArray, ...values: (string | numbe
   return String.raw({ raw: parts }, ...values.map(value => (typeof value === 'number' ? Math.round(value) : value)))
 }
 
-/** Its own words stand in quotes. */
+/** What an element is called in a warning. Words stand in quotes. */
 export const quoted = (element: SlideElement) =>
   element.t === 'text' ? `"${describeElement(element)}"` : describeElement(element)

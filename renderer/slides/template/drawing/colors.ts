@@ -55,7 +55,7 @@ const modifiers: Record<string, (rgb: Channels, by: number) => Channels> = {
   lumMod: (rgb, by) => inHsl(rgb, (s, l) => [s, l * by]),
   lumOff: (rgb, by) => inHsl(rgb, (s, l) => [s, l + by]),
   satMod: (rgb, by) => inHsl(rgb, (s, l) => [s * by, l]),
-  // It adds light, and the channels aren't in proportion to that.
+  // A tint adds light, and the channels aren't in proportion to that.
   tint: (rgb, by) => rgb.map(value => 255 * (by * (value / 255) ** gamma + 1 - by) ** (1 / gamma)) as Channels,
   shade: (rgb, by) => rgb.map(value => value * by) as Channels,
 }

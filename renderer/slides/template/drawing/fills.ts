@@ -13,7 +13,7 @@ export type TemplateFill =
 export interface RadialFill {
   x: number
   y: number
-  /** Its rings are, also in a wide shape. */
+  /** The rings are round, also in a wide shape. */
   isRound: boolean
 }
 

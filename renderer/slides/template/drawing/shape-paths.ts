@@ -106,7 +106,7 @@ function operandsIn(guides: Element[], { w, h }: Size): Operand {
       ...{ '3cd4': 0.75 * circle, '3cd8': 0.375 * circle, '5cd8': 0.625 * circle, '7cd8': 0.875 * circle },
     }),
   )
-  /** Such as "wd2", half of the width. */
+  /** "wd2" is half of the width. */
   const partOf = (name: string) => {
     const [, whole, parts] = /^(w|h|ss)d(\d+)$/.exec(name) ?? []
     return whole && (values.get(whole) ?? 0) / Number(parts)

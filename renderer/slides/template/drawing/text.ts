@@ -23,7 +23,7 @@ export function opacityOf(run: Node, { pal }: PartContext): number | undefined {
   return colorChild(child(run, 'solidFill'), pal)?.a
 }
 
-/** Those of the theme by their names. */
+/** A theme's typefaces are answered by their names. */
 export function faceOf(
   run: Node,
   script: 'latin' | 'ea' | 'cs' | 'buFont',

@@ -49,7 +49,7 @@ const coloured = (xml: string) => xml.split('<a:solidFill>').length
 
 const kindsOn = (page: TemplatePage | undefined) => page?.places.map(({ kind }) => kind).join()
 
-/** Its people have put more on it than words in the places of its layout. */
+/** The slide has more on it than words in the places of its layout. */
 const isDrawnOn = (xml: string) => {
   const shapes = xml.match(/<p:(?:sp|pic|graphicFrame|cxnSp)>/g)?.length ?? 0
   const places = xml.match(/<p:ph\b/g)?.length ?? 0
@@ -195,7 +195,7 @@ function largestOnTop(places: FoundPlace[]): FoundPlace | undefined {
   const texts = places.filter(({ kind, isFoot }) => kind === 'text' && !isFoot)
   const largest = Math.max(...texts.map(({ size }) => size))
   const [first] = texts.filter(({ size }) => size >= 0.6 * largest).toSorted((one, other) => one.box.y - other.box.y)
-  // One of several headings is none.
+  // Where several words are as large, none of them is the title.
   const isAlone = texts.every(one => one === first || one.size !== first?.size || one.box.w !== first.box.w)
   return isAlone ? first : undefined
 }

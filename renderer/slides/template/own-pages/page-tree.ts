@@ -8,9 +8,9 @@ import { openSheet } from './sheet'
 
 /** A page of the template, opened to be read or filled. */
 export interface OpenPage extends DrawnSlide {
-  /** Its own shapes, which may be changed. */
+  /** The page's own shapes, which may be changed. */
   tree: Element
-  /** Or the places of a layout, which nobody has filled. */
+  /** The page is a layout, whose places nobody has filled. */
   isLayout: boolean
   /** The slide's own, as XML. */
   background?: Element

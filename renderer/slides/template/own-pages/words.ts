@@ -18,7 +18,7 @@ import { asLevel, type LevelLook, readLevel } from './levels'
 export interface Inheritance {
   /** The settings of text bodies, the nearest first. */
   bodies: Node[]
-  /** Those of paragraphs: first such as are meant for this place, then those for all of its kind. */
+  /** The settings of paragraphs: first those meant for this place, then those for all of its kind. */
   near: (level: string) => Node[]
   far: (level: string) => Node[]
   /** Between these two. */
