@@ -6,6 +6,39 @@ import { colorOfChannels } from '../../../../shared/slides/colors'
 /** The number of a drawing call, its values, and the bytes of a picture or a text that come with it. */
 type Call = [type: number, values: Int32Array, bytes: Buffer]
 
+/** The drawing calls that are heeded, by their numbers. Those for lines and curves are in `drawLines`. */
+const calls = {
+  windowSize: 9,
+  windowAt: 10,
+  viewSize: 11,
+  viewAt: 12,
+  fillRule: 19,
+  textAlign: 22,
+  textColor: 24,
+  moveTo: 27,
+  save: 33,
+  restore: 34,
+  setWorld: 35,
+  changeWorld: 36,
+  select: 37,
+  makePen: 38,
+  makeBrush: 39,
+  ellipse: 42,
+  rectangle: 43,
+  roundedRectangle: 44,
+  lineTo: 54,
+  beginPath: 59,
+  endPath: 60,
+  closeLine: 61,
+  fillPath: 62,
+  fillAndStrokePath: 63,
+  strokePath: 64,
+  drawPicture: 81,
+  makeFont: 82,
+  drawText: 84,
+  makeWidePen: 95,
+} as const
+
 /** As SVG has it: a to f. */
 type Matrix = [number, number, number, number, number, number]
 
@@ -58,25 +91,25 @@ function windowOf(file: Buffer): number[] {
   if (![1, 2].includes(file.readUInt16LE(0)) || file.readUInt16LE(2) !== 9) return []
   let [left, top] = [0, 0]
   for (const [type, [x = 0, y = 0]] of olderCalls(file)) {
-    if (type === 10) [left, top] = [x, y]
-    if (type === 9) return [left, top, left + x, top + y]
+    if (type === calls.windowAt) [left, top] = [x, y]
+    if (type === calls.windowSize) return [left, top, left + x, top + y]
   }
   return []
 }
 
 /** Calls of the older kind that have the values of the newer one, but backwards. */
 const backwards = new Map<number, number>([
-  [0x01e, 33],
-  [0x106, 19],
-  [0x127, 34],
-  [0x12d, 37],
-  [0x20b, 10],
-  [0x20c, 9],
-  [0x213, 54],
-  [0x214, 27],
-  [0x418, 42],
-  [0x41b, 43],
-  [0x61c, 44],
+  [0x01e, calls.save],
+  [0x106, calls.fillRule],
+  [0x127, calls.restore],
+  [0x12d, calls.select],
+  [0x20b, calls.windowAt],
+  [0x20c, calls.windowSize],
+  [0x213, calls.lineTo],
+  [0x214, calls.moveTo],
+  [0x418, calls.ellipse],
+  [0x41b, calls.rectangle],
+  [0x61c, calls.roundedRectangle],
 ])
 
 function* olderCalls(file: Buffer): Generator<Call> {
@@ -103,8 +136,8 @@ function* olderCalls(file: Buffer): Generator<Call> {
     } else if ([0x2fa, 0x2fb, 0x2fc, 0x0f7, 0x1f9, 0x142, 0x6ff].includes(kind)) {
       const free = [...taken, false].indexOf(false)
       taken[free] = true
-      if (kind === 0x2fa) yield call(38, free, first, second, third, color(3))
-      if (kind === 0x2fc) yield call(39, free, first, color(1))
+      if (kind === 0x2fa) yield call(calls.makePen, free, first, second, third, color(3))
+      if (kind === 0x2fc) yield call(calls.makeBrush, free, first, color(1))
     }
   }
 }
@@ -133,88 +166,88 @@ class Drawing {
     const { state, tools } = this
     const [a = 0, b = 0, c = 0, d = 0, e = 0] = values
     switch (type) {
-      case 9:
+      case calls.windowSize:
         state.windowSize = [a, b]
         break
-      case 10:
+      case calls.windowAt:
         state.windowAt = [a, b]
         break
-      case 11:
+      case calls.viewSize:
         state.viewSize = [a, b]
         break
-      case 12:
+      case calls.viewAt:
         state.viewAt = [a, b]
         break
-      case 19:
+      case calls.fillRule:
         state.rule = values.at(-1) === 1 ? 'evenodd' : 'nonzero'
         break
-      case 22:
+      case calls.textAlign:
         state.align = a
         break
-      case 24:
+      case calls.textColor:
         state.ink = colorOf(a)
         break
-      case 27:
+      case calls.moveTo:
         this.at = [a, b]
         if (this.isInPath) this.path += `M${a} ${b}`
         break
-      case 33:
+      case calls.save:
         this.saved.push({ ...state })
         break
-      case 34:
+      case calls.restore:
         this.state = this.saved.splice(a < 0 ? a : a - 1)[0] ?? state
         break
-      case 35:
+      case calls.setWorld:
         state.world = matrixIn(values)
         break
-      case 36: {
+      case calls.changeWorld: {
         const [given, mode] = [matrixIn(values), values[6] ?? 0]
         state.world = [unmoved, times(given, state.world), times(state.world, given), given][mode - 1] ?? state.world
         break
       }
-      case 37:
+      case calls.select:
         Object.assign(state, a < 0 ? stock[a & 0xffff] : tools[a])
         break
-      case 38:
+      case calls.makePen:
         tools[a] = { stroke: penOf(b, c, e) }
         break
-      case 95:
+      case calls.makeWidePen:
         tools[a] = { stroke: penOf(values[5], values[6], values[8]) }
         break
-      case 39:
+      case calls.makeBrush:
         tools[a] = { fill: b === 1 ? 'none' : colorOf(c) }
         break
-      case 82: {
+      case calls.makeFont: {
         const face = escapeXml(bytes.toString('utf16le', 40, 104).replace(/\0.*$/s, ''))
         const weight = (values[5] ?? 0) >= 600 ? 'bold' : 'normal'
         tools[a] = { font: `font-size="${Math.abs(b)}" font-family="${face}" font-weight="${weight}"` }
         break
       }
-      case 42: {
+      case calls.ellipse: {
         const arc = `A${(c - a) / 2} ${(d - b) / 2} 0 0 0 `
         this.draw(`M${a} ${(b + d) / 2}${arc}${c} ${(b + d) / 2}${arc}${a} ${(b + d) / 2}Z`, true)
         break
       }
-      case 43:
-      case 44:
+      case calls.rectangle:
+      case calls.roundedRectangle:
         this.draw(`M${a} ${b}H${c}V${d}H${a}Z`, true)
         break
-      case 54:
+      case calls.lineTo:
         this.follow('L', [a, b])
         break
-      case 59:
-      case 60:
-        this.isInPath = type === 59
+      case calls.beginPath:
+      case calls.endPath:
+        this.isInPath = type === calls.beginPath
         break
-      case 61:
+      case calls.closeLine:
         this.path += 'Z'
         break
-      case 62:
-      case 63:
-      case 64:
-        this.paint(type !== 64, type !== 62)
+      case calls.fillPath:
+      case calls.fillAndStrokePath:
+      case calls.strokePath:
+        this.paint(type !== calls.strokePath, type !== calls.fillPath)
         break
-      case 81: {
+      case calls.drawPicture: {
         const [info = 0, infoSize = 0, bits = 0, bitsSize = 0] = values.slice(10)
         const parts = [bytes.subarray(info, info + infoSize), bytes.subarray(bits, bits + bitsSize)]
         this.picture([e, values[5] ?? 0, values[16] ?? 0, values[17] ?? 0], Buffer.concat(parts))
@@ -223,7 +256,7 @@ class Drawing {
       case bitmap:
         this.picture([a, b, c, d], bytes)
         break
-      case 84: {
+      case calls.drawText: {
         const [x = 0, y = 0, letters = 0, at = 0] = values.slice(7)
         const words = escapeXml(bytes.toString('utf16le', at, at + 2 * letters).trim())
         const anchor = { 2: 'end', 6: 'middle' }[state.align & 6] ?? 'start'
