@@ -31,7 +31,7 @@ export function stressedByLine(text: string): string {
  * No line ends within "140 000", "3 %", "€ 50", "8 km" or "7 h 45", nor before the colon of "Coût :" or the stroke of
  * "day / night".
  */
-export function withFirmSpaces(words: string): string {
+function withFirmSpaces(words: string): string {
   const grouped = /(?<![\p{Nd}.,])\p{Nd}{1,3}(?: \p{Nd}{3})+(?!\p{Nd})/gu
   const beforeOrAfterSign = /(?<=\p{Nd}) (?=[%‰°\p{Sc}](?!\p{Nd}))|(?<=\p{Sc}) (?=\p{Nd})/gu
   return words
@@ -49,7 +49,7 @@ const beforeMinutes = /(?<=\p{Nd}[ \u00a0\u202f]?h) (?=[0-5]\p{Nd}(?!\p{Nd}))/gu
 const besideFrenchSign = / (?=[:;!?»]+(?![^\s.,)]))|(?<=«) /gu
 
 /** Chinese, Arabic and Hebrew have no italics. */
-export function slanted(words: string): Omit<TextRun, 'text'> {
+function slanted(words: string): Omit<TextRun, 'text'> {
   return hasChinese(words) || runsLeftwards(words) ? { bold: true } : { italic: true }
 }
 
@@ -108,7 +108,7 @@ const eastAsianMark = /^[○●◎◇◆□■△▲▽▼※★☆√×→←�
 const symbolMark = /[\u2190-\u2bff\u{1f300}-\u{1faff}]/u
 
 /** A face that holds a bullet mark of the model's choice. */
-export function markFont(mark: string, theme: DeckTheme): MarkFont {
+function markFont(mark: string, theme: DeckTheme): MarkFont {
   if (eastAsianMark.test(mark)) return { name: theme.body.ea, css: theme.body.css }
   return symbolMark.test(mark) ? symbolFont : plainMarkFont
 }

@@ -11,7 +11,6 @@ import type { NormalizedDeck } from '../deck/deck'
 import { withAddresses } from '../deck/deck-media'
 import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck } from '../pptx'
 import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
-import { withoutCutOff } from '../window/cut-pictures'
 import { drawDeck, printSlides } from '../window/draw-deck'
 import { lightParts } from '../window/pictures'
 import { embedMedia } from './embedded-media'
@@ -58,15 +57,14 @@ export async function makeDeck(
   const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
 
   progress('write', 0, 1)
-  const copied = await withoutCutOff(context.window, laid.copies ?? {}, template?.parts ?? { slides: [], media: {} })
   const file = await storeDeck(context, {
     title,
     theme: laid.theme,
     slides: laid.slides,
-    media: new Map([...media, ...pictures, ...copied.pictures]),
+    media: new Map([...media, ...pictures]),
     author: deck.author,
     template,
-    copies: copied.copies,
+    copies: laid.copies,
   })
   const previews = await Promise.all(shots.map(shot => storeFile(context, 'slide.jpg', shot)))
   const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))

@@ -1,9 +1,7 @@
 import sharp, { type Sharp } from 'sharp'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { picture } from '../../../shared/office/template.fixture'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { TemplateParts } from '../../../shared/slides/template'
-import { withoutCutOff } from './cut-pictures'
 import { convertPicture, lightParts } from './pictures'
 import { type RunningSlidesWindow, startSlidesWindow } from './window.fixture'
 
@@ -47,25 +45,6 @@ test("a template's heavy pictures go to the window small, and stay transparent i
     { format: 'jpeg', width: 1600 },
     { hasAlpha: true, width: 1600 },
   ])
-})
-
-test('of a picture that an old slide shows in part, only that part is copied', async () => {
-  const [seen, hidden] = await Promise.all([plain(60, 40).png().toBuffer(), plain(40, 40).tint('red').png().toBuffer()])
-  const both = [seen, hidden].map((input, i) => ({ input, left: 60 * i, top: 0 }))
-  const whole = await plain(100, 40).composite(both).png().toBuffer()
-  const slide = { part: 's1', layout: 'a', xml: '', rels: { photo: 'photo.png' } }
-  const media = { 'photo.png': `data:image/png;base64,${whole.toString('base64')}` }
-  const cut = picture('photo', [0, 0, 9, 9], '<a:srcRect r="40000"/>')
-  const xml = picture('photo', [0, 0, 9, 9]) + cut
-  const found = await withoutCutOff(
-    slides.window,
-    { c: { id: 'c', slide: 's1', xml, bg: cut } },
-    { slides: [slide], media },
-  )
-  const plainCut = cut.replace('<a:srcRect r="40000"/>', '').replace('"photo"', '"cut:0"')
-  expect(found.copies.c).toMatchObject({ xml: picture('photo', [0, 0, 9, 9]) + plainCut, bg: plainCut })
-  const pixels = (bytes: Uint8Array = seen) => sharp(bytes).removeAlpha().raw().toBuffer()
-  expect(await pixels(found.pictures.get('cut:0')?.data)).toEqual(await pixels())
 })
 
 test('a job that fails leaves the window fit for the next', async () => {

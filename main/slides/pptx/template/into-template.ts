@@ -2,7 +2,6 @@ import type { Relationship } from '../../../../shared/office/relationships'
 import { el, elementPattern, namespaces } from '../../../../shared/office/write-xml'
 import { pageLike } from '../../../../shared/slides/template'
 import { type Link, OfficePackage, relationship } from '../../../shell/disk/office-package'
-import { withoutFacts } from '../../picture-facts'
 import type { DeckWriteInput } from '../deck-write-input'
 import { notesMasterList, notesOf, putNotesMaster } from '../package/notes'
 import { putProperties } from '../package/properties'
@@ -23,7 +22,6 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   for (const { kind, part } of presentation.links) if (kind === 'slide') file.delete(part)
   for (const name of file.names) if (/^ppt\/(slides|notesSlides|comments)\//i.test(name)) file.delete(name)
   await forgetPast(file, presentation.part)
-  const theirs = file.names.filter(name => /\.(?:png|jpe?g|svg|emf)$/i.test(name))
 
   const notes = input.slides.filter(notesOf).length
   const ownNotesMaster = partOfKind(presentation.links, 'notesMaster')
@@ -53,10 +51,6 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   putProperties(file, { ...input, slides: slides.length, notes }, kept, ['rIdTavrinCore', 'rIdTavrinApp'])
   // With the old slides go their pictures and videos, and the workbooks behind their charts.
   await file.dropOrphans()
-  for (const part of theirs) {
-    const picture = await file.picture(part)
-    if (picture) file.put(part, withoutFacts(picture))
-  }
   return file
 }
 

@@ -56,8 +56,8 @@ const drawnShape = elementPattern('p:sp')
 export function asInherited(slide: string, { xml }: OpenPart): string {
   const [style = ''] = elementPattern('p:defaultTextStyle').exec(xml) ?? []
   const [level = ''] = elementPattern('a:lvl1pPr').exec(style) ?? []
-  const align = attributeOf(tagsOf(level, 'a:lvl1pPr', 1)[0] ?? '', 'algn')
-  const size = attributeOf(tagsOf(level, 'a:defRPr', 1)[0] ?? '', 'sz')
+  const align = attributeOf(tagsOf(level, 'a:lvl1pPr')[0] ?? '', 'algn')
+  const size = attributeOf(tagsOf(level, 'a:defRPr')[0] ?? '', 'sz')
   if (!/^(ctr|r)$/.test(align ?? '') && (size ?? '1800') === '1800') return slide
   const withOwn = (shape: string, tag: string, name: string, value: string | undefined) =>
     value ? shape.replace(new RegExp(`<${tag}\\b(?![^<>]*\\s(?:${name}|lvl)=)`, 'g'), `$& ${name}="${value}"`) : shape
@@ -93,10 +93,10 @@ export async function openPresentation(file: OfficePackage): Promise<Presentatio
   const main = partOfKind(await file.linksOf(''), 'officeDocument') ?? 'ppt/presentation.xml'
   await toUsualForm(file, main)
   const presentation = await openPart(file, main)
-  if (tagsOf(presentation.xml, 'p:presentation', 1).length === 0) throw new Error('not a PowerPoint file')
+  if (tagsOf(presentation.xml, 'p:presentation').length === 0) throw new Error('not a PowerPoint file')
   const masters = inListedOrder(presentation, 'slideMaster', 'p:sldMasterId')
   if (masters.length === 0) throw new Error('it has no slide master')
-  const [size = ''] = tagsOf(presentation.xml, 'p:sldSz', 1)
+  const [size = ''] = tagsOf(presentation.xml, 'p:sldSz')
   const length = (name: string, usual: number) => Math.max(0, Number(attributeOf(size, name))) || usual * emuPerPoint
   return {
     ...presentation,
@@ -122,12 +122,9 @@ export function inListedOrder({ xml, links }: OpenPart, kind: string, entry: str
     .map(({ part }) => part)
 }
 
-/** The attributes of the first elements of this name. */
-export function tagsOf(xml: string, name: string, most = Number.POSITIVE_INFINITY): string[] {
+/** The attributes of all elements of this name. */
+function tagsOf(xml: string, name: string): string[] {
   const found: string[] = []
-  walkXml(xml, {
-    open: (tag, attributes) => tag === name && found.push(attributes),
-    isDone: () => found.length >= most,
-  })
+  walkXml(xml, { open: (tag, attributes) => void (tag === name && found.push(attributes)) })
   return found
 }
