@@ -53,7 +53,8 @@ export function fillPage(
   for (const place of source.places) {
     const shape = shapes[place.order]
     if (!shape) continue
-    const content = place.kind === 'title' ? { text: slide.title } : (slide.places?.[rest.indexOf(place)] ?? {})
+    const content =
+      place.kind === 'title' ? { text: withoutLoneWord(slide.title) } : (slide.places?.[rest.indexOf(place)] ?? {})
     const words = wordsOf(content) ?? (place.isFoot && facts.footer ? [facts.footer] : undefined)
     const picture = 'image' in content ? content.image : undefined
     if (words && child(shape, 'txBody')) {
@@ -76,6 +77,9 @@ export function fillPage(
   const crowded = written.flatMap(({ shape, scale }) => (scale < 0.7 ? linesIn(child(shape, 'txBody')).join(' ') : []))
   return { page: finished(page, source, facts), part: source.layout, colors: pageColors(page.context), crowded, drawn }
 }
+
+/** A short last word would look lost on a line of its own. */
+const withoutLoneWord = (title = '') => title.replace(/ (?=\S{1,8}$)/, '\u00a0')
 
 const isLike = ({ kind, box }: PagePlace, other: PagePlace) =>
   kind === other.kind && Math.abs(box.w - other.box.w) < 4 && Math.abs(box.h - other.box.h) < 4

@@ -20,8 +20,7 @@ export async function templatePages({ template }: JobPayload<'template:pages'>):
 }
 
 export function listPages(template: TemplateParts): TemplatePage[] {
-  const shown = timesShown(template)
-  const read = (one: Omit<TemplatePage, 'places'>) => readPage(template, one, shown) ?? []
+  const read = (one: Omit<TemplatePage, 'places'>) => readPage(template, one) ?? []
   const { slides } = template
   const drawn = slides.filter(({ xml }, i) => i === 0 || isDrawnOn(xml))
   const ofSlides = drawn
@@ -29,8 +28,9 @@ export function listPages(template: TemplateParts): TemplatePage[] {
       read({ name: `slide ${slides.findIndex(one => one.part === part) + 1}`, part, layout }),
     )
     .filter(({ places }, i, all) => places.length > 0 && all.findIndex(other => isAlike(other.places, places)) === i)
-  // On a finished deck, layouts that nobody writes on are those that a program came with.
-  const isFinished = slides.length > 3 && drawn.length > slides.length / 2
+  // On a finished deck, layouts that nobody writes on are those that a program came with, and so they are without styles.
+  const hasStyles = template.master.xml.includes('<p:txStyles')
+  const isFinished = !hasStyles || (slides.length > 3 && drawn.length > slides.length / 2)
   const ofLayouts = layoutsOf(template).flatMap(layout => {
     const empty = read(layout)
     const [page] = [empty].flat()
@@ -56,9 +56,12 @@ const isDrawnOn = (xml: string) => {
   return shapes > places
 }
 
-function layoutsOf({ layouts, others }: TemplateParts): Omit<TemplatePage, 'places'>[] {
+/** Of several with the same name, the one that slides use. */
+function layoutsOf({ layouts, others, slides }: TemplateParts): Omit<TemplatePage, 'places'>[] {
   const names = new Set<string>()
-  return [layouts, ...others.map(other => other.layouts)].flat().flatMap(layout => {
+  const all = [layouts, ...others.map(other => other.layouts)].flat()
+  const used = all.filter(({ part }) => slides.some(({ layout }) => layout === part))
+  return [...new Set([...used, ...all])].flatMap(layout => {
     const name = oneLine(attribute(child(rootOfSlide(layout), 'cSld'), 'name') ?? '')
     const isUpright = /<a:bodyPr\b[^<>]*\svert="/.test(layout.xml)
     if (!name || names.has(name) || isUpright) return []
@@ -74,25 +77,13 @@ const isAlike = (one: PagePlace[], other: PagePlace[]) =>
     return kind === same && Math.abs(box.x - x) + Math.abs(box.y - y) + Math.abs(box.w - w) < 12
   })
 
-/** How many slides show each picture. */
-function timesShown({ slides }: TemplateParts): Map<string, number> {
-  const times = new Map<string, number>()
-  for (const { rels } of slides)
-    for (const part of new Set(Object.values(rels))) times.set(part, (times.get(part) ?? 0) + 1)
-  return times
-}
-
-function readPage(
-  template: TemplateParts,
-  named: Omit<TemplatePage, 'places'>,
-  shown: ReadonlyMap<string, number>,
-): TemplatePage | undefined {
+function readPage(template: TemplateParts, named: Omit<TemplatePage, 'places'>): TemplatePage | undefined {
   const page = openPage(template, named, 1)
   if (!page) return undefined
   const shapes = shapesIn(page.tree)
   // A diagram's words are elsewhere in the file.
   if (shapes.some(shape => descendants(shape, 'relIds')[0])) return undefined
-  const all = shapes.flatMap((shape, order) => placeOf(shape, order, page, shown) ?? [])
+  const all = shapes.flatMap((shape, order) => placeOf(shape, order, page) ?? [])
   const found = all.filter(place => !countsParts(place, all))
   const title = found.find(({ isTitle }) => isTitle) ?? largestOnTop(found)
   const numbers = all.filter(place => countsParts(place, all))
@@ -118,12 +109,7 @@ interface FoundPlace extends PagePlace {
 
 const asPlace = ({ size: _, isTitle: __, ...place }: FoundPlace): PagePlace => place
 
-function placeOf(
-  shape: Element,
-  order: number,
-  page: OpenPage,
-  shown: ReadonlyMap<string, number>,
-): FoundPlace | undefined {
+function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | undefined {
   const mark = placeholderOf(shape)
   const box = boxOfShape(shape, page)
   if (!box || (mark && footTypes.includes(mark.type))) return undefined
@@ -136,16 +122,17 @@ function placeOf(
   if (shape.localName === 'pic') {
     const blip = child(shape, 'blipFill', 'blip')
     const part = context.rels[attribute(blip, 'r:embed') ?? ''] ?? ''
+    const showing = page.template.slides.filter(({ rels }) => Object.values(rels).includes(part))
     const share = (box.w * box.h) / (context.page.w * context.page.h)
     // What recurs is the company's, what fills the page lies under its words, and small ones are ornaments.
-    const isOfTalk = (shown.get(part) ?? 0) < 2 && share > 0.02 && share < 0.5
+    const isOfTalk = showing.length < 2 && share > 0.02 && share < 0.5
     return isOfTalk ? { ...place, kind: 'picture' } : undefined
   }
   if (mark && ['pic', 'clipArt', 'media'].includes(mark.type)) return { ...place, kind: 'picture' }
   if (mark && ['chart', 'tbl'].includes(mark.type)) return { ...place, kind: mark.type === 'tbl' ? 'table' : 'chart' }
   const says = linesIn(child(shape, 'txBody')).join('\n').trim()
   // An empty one on a slide was left out there.
-  if ((!says && !page.isLayout) || descendants(shape, 'fld').some(field => attribute(field, 'type') === 'slidenum'))
+  if ((!says && !page.isEmpty) || descendants(shape, 'fld').some(field => attribute(field, 'type') === 'slidenum'))
     return undefined
   const size = sizeIn(shape, page)
   const isFoot = !mark && box.y > 0.88 * context.page.h && size <= 14

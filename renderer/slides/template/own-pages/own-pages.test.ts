@@ -12,7 +12,10 @@ const named = ({ layouts, ...rest }: ReturnType<typeof design>) => ({
   layouts: layouts.map(one => ({ ...one, xml: one.xml.replace(/<p:cSld name="[^"]*"/, '<p:cSld name="Text"') })),
 })
 
-const templateWith = (slides: string[][], layouts = { obj: [placeholder('title'), placeholder('body')] }) =>
+const templateWith = (
+  slides: string[][],
+  layouts: Record<string, string[]> = { obj: [placeholder('title'), placeholder('body')] },
+) =>
   ({
     ...named(design('m', layouts)),
     others: [],
@@ -61,6 +64,17 @@ test('drawn slides are pages of their own, part by part, and layouts are those o
     ['slide 3', 'Old talk', 'Old words', 'picture'],
     ['Text', 'Old talk', 'Old words'],
   ])
+})
+
+test('a slide that waits for words is a page, and a layout that no slide has is one only with styles for its words', () => {
+  const pair = [placeholder('title'), placeholder('body'), placeholder('body')]
+  const waiting = [placeholder('title', [40, 30, 800, 50], ''), placeholder('body', [40, 90, 800, 300], '')]
+  const { layouts, master, ...rest } = templateWith([waiting], { obj: pair.slice(0, 2), pair })
+  const layoutsNamed = layouts.map((one, i) => ({ ...one, xml: one.xml.replace('"Text"', `"Text ${i}"`) }))
+  const pagesWith = (xml: string) =>
+    listPages({ ...rest, layouts: layoutsNamed, master: { ...master, xml } }).map(({ name }) => name)
+  expect(pagesWith(master.xml)).toEqual(['slide 1', 'Text 0', 'Text 1'])
+  expect(pagesWith(master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, ''))).toEqual(['slide 1', 'Text 0'])
 })
 
 test('new words look as the old ones in their place, and preview and file say the same', () => {

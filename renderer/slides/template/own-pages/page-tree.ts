@@ -1,7 +1,7 @@
 import { footTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { TemplatePage } from '../../../../shared/slides/template-pages'
-import { attribute, child, children, placeholderMark, rootOfSlide, withoutAlternatives } from '../nodes'
+import { attribute, child, children, descendants, placeholderMark, rootOfSlide, withoutAlternatives } from '../nodes'
 import { placeholderOf } from '../placeholders'
 import type { DrawnSlide } from './draw-page'
 import { openSheet } from './sheet'
@@ -10,8 +10,8 @@ import { openSheet } from './sheet'
 export interface OpenPage extends DrawnSlide {
   /** The page's own shapes, which may be changed. */
   tree: Element
-  /** The page is a layout, whose places nobody has filled. */
-  isLayout: boolean
+  /** Nobody has written on it: its places are there to be filled. */
+  isEmpty: boolean
   /** The slide's own, as XML. */
   background?: Element
 }
@@ -27,7 +27,8 @@ export function openPage(template: TemplateParts, { part, layout }: Source, numb
   if (!sheet || !tree) return undefined
   const copy = tree.cloneNode(true) as Element
   settleAlternatives(copy)
-  return { ...sheet, template, tree: copy, isLayout: !own, background: child(root, 'cSld', 'bg') }
+  const isEmpty = !own || descendants(tree, 't').every(({ textContent }) => !textContent?.trim())
+  return { ...sheet, template, tree: copy, isEmpty, background: child(root, 'cSld', 'bg') }
 }
 
 /** The file has what is drawn of them, and nothing else. */

@@ -1,7 +1,7 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import type { Box } from '../../../../shared/slides/elements'
 import { sansFont } from '../../../../shared/slides/fonts'
-import { namedMarkFont } from '../../../../shared/slides/paragraphs'
+import { namedMarkFont, runsLeftwards } from '../../../../shared/slides/paragraphs'
 import { escapeHtml } from '../../../content/texts/escape-html'
 import { withFaces } from '../../deck/template-theme'
 import { counted } from '../../layouts/values/numerals'
@@ -167,8 +167,10 @@ interface StandingRun {
 
 function runHtml({ text, look, raised }: StandingRun, context: PartContext): string {
   if (!look) return '<br>'
+  // The face for Arabic would stand first.
+  const face = { ...look.face, cs: runsLeftwards(text) ? look.face.cs : undefined }
   const style = css({
-    ...lettersIn(look, context),
+    ...lettersIn({ ...look, face }, context),
     'font-size': look.size * (raised ? 0.7 : 1),
     'vertical-align': raised !== 0 && (raised > 0 ? 'super' : 'sub'),
   })
