@@ -14,7 +14,7 @@ export async function findFiguresInPdf(job: JobPayload<'pdf:find'>): Promise<Job
   const asked = [...new Set(job.pages)].filter(page => page <= pdf.numPages)
   const contents = new Map<number, PageContent>()
   for (const page of asked.length > 0 ? asked : Array.from({ length: pdf.numPages }, (_, i) => i + 1)) {
-    contents.set(page, await contentOf(await pdf.getPage(page), contents.get(page - 1)))
+    contents.set(page, await contentOf(await pdf.getPage(page)))
   }
   const { figures: found, missed } = findFigures(contents)
   const figures: PdfFigure[] = []

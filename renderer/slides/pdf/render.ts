@@ -38,7 +38,7 @@ export async function renderPdfFigure(
     ...cut,
     box: turnedBack(cut.box, rotation - page.rotate + 360),
     onPage: showCutOnPage(pen, kept, trimmed(pen, wholeOf(pen), false)),
-    isDoubtful: figure.isDoubtful || (!clean && !figure.isStamped),
+    isDoubtful: figure.isDoubtful || !clean,
   }
 }
 

@@ -40,14 +40,18 @@ export const common = (a: Area, b: Area): Area => ({
 export const isMostlyIn = (area: Area, other: Area) => areaOf(common(area, other)) > 0.9 * areaOf(area)
 
 export function spanAround(spans: readonly Span[]): Span {
-  return { x0: Math.min(...spans.map(({ x0 }) => x0)), x1: Math.max(...spans.map(({ x1 }) => x1)) }
+  return { x0: least(spans, ({ x0 }) => x0), x1: -least(spans, ({ x1 }) => -x1) }
 }
 
 export const around = (areas: readonly Area[]): Area => ({
   ...spanAround(areas),
-  y0: Math.min(...areas.map(({ y0 }) => y0)),
-  y1: Math.max(...areas.map(({ y1 }) => y1)),
+  y0: least(areas, ({ y0 }) => y0),
+  y1: -least(areas, ({ y1 }) => -y1),
 })
+
+/** A plot may have more dots than a call may have arguments. */
+const least = <T>(things: readonly T[], side: (thing: T) => number) =>
+  things.reduce((least, thing) => Math.min(least, side(thing)), Number.POSITIVE_INFINITY)
 
 /** Maps by the second, then by the first. */
 export function product(first: Matrix, then: Matrix): Matrix {

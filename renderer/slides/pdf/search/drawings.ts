@@ -13,8 +13,8 @@ import {
   product,
   widthOf,
 } from './boxes'
-import { isCaption, isContinuing, mayBeCaption, namesTable } from './captions'
-import { type PageText, type PdfTextLine, pdfPageText } from './text-lines'
+import { isCaption } from './captions'
+import { type PageText, pdfPageText } from './text-lines'
 
 export interface Drawing extends Area {
   /** The part of the page that a picture was set into. Its words lie there too, outside what it draws. */
@@ -40,26 +40,11 @@ const unseenText = 3
 const square = [0, 0, 1, 1]
 const nothing: Area = { x0: 0, y0: 0, x1: -1, y1: -1 }
 
-/**
- * Drawings are read where they can matter: that takes longer than the text. A table of the page `before` may go on here.
- */
-export async function contentOf(page: PDFPageProxy, before?: PageContent): Promise<PageContent> {
+/** Drawings are read where they can matter: that takes longer than the text. */
+export async function contentOf(page: PDFPageProxy): Promise<PageContent> {
   const text = await pdfPageText(page)
-  const isBegun = text.lines.slice(-5).some(isContinuing) || endsInRows(text)
-  const isTable = before?.lines.some((line, i) => isCaption(line) && (namesTable(line) || i > before.lines.length - 5))
-  const isInside = ({ y0 }: Area) => before && y0 > 0.15 * before.h && y0 < 0.85 * before.h
-  const mayGoOn = isBegun || isTable || (before && before.drawings.filter(isInside).length > 3)
-  if (text.lines.length > 0 && !text.lines.some(mayBeCaption) && !mayGoOn)
-    return { ...text, drawings: [], isScan: false }
+  if (text.lines.length > 0 && !text.lines.some(isCaption)) return { ...text, drawings: [], isScan: false }
   return { ...text, ...(await pageDrawings(page, text)) }
-}
-
-/** The caption of a long table may follow it, pages later. */
-function endsInRows({ lines, h }: PageText): boolean {
-  const low = lines.filter(({ y0 }) => y0 > 0.6 * h && y0 < 0.9 * h)
-  const isCell = (line: PdfTextLine) =>
-    line.text.length < 40 && low.some(other => other !== line && Math.abs(other.base - line.base) < 1)
-  return low.filter(isCell).length > 3
 }
 
 async function pageDrawings(

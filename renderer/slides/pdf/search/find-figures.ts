@@ -1,15 +1,22 @@
-// A PDF doesn't say where its figures are. A caption tells that there is one; what the page draws beside it, how far it goes.
+// A PDF doesn't say where its figures are. A caption tells that there is one: what the page shows from there to the next text.
 
 import type { PageBox, PdfFigure } from '../../../../shared/slides/jobs'
-import { lookFrom } from './beside-caption'
-import { type Area, areaOf, common, heightOf, overlapOf, widthOf } from './boxes'
-import { type Found, sideOf, usualSide } from './caption-side'
-import { type Caption, labelsIn, numberIn } from './captions'
+import {
+  type Area,
+  around,
+  common,
+  heightOf,
+  isMostlyIn,
+  overlapOf,
+  type Span,
+  sharedPart,
+  spanAround,
+  widthOf,
+} from './boxes'
+import { type Caption, findCaptions } from './captions'
 import type { PageContent } from './drawings'
-import { pictureAtEdge, pictureBeyondText } from './far-pictures'
-import { hasRow, restOfTable } from './long-tables'
-import { hasCaptions, type Page, readPage, readPaper } from './page'
-import type { PdfTextLine } from './text-lines'
+import { findBodyTextLines, findFurniture, findTextColumns, sizeOfText } from './running-text'
+import { codeFonts, type PdfTextLine } from './text-lines'
 
 export interface FoundFigure extends Pick<PdfFigure, 'page' | 'kind' | 'label' | 'caption' | 'box'> {
   /** How far its edges may move outwards before they meet the words around it. */
@@ -17,8 +24,6 @@ export interface FoundFigure extends Pick<PdfFigure, 'page' | 'kind' | 'label' |
   /** In degrees. The boxes are those of the page turned so. */
   rotation: number
   isDoubtful: boolean
-  /** A word lies across it and its edges. */
-  isStamped: boolean
 }
 
 export interface Search {
@@ -27,183 +32,196 @@ export interface Search {
   missed: Pick<PdfFigure, 'page' | 'label'>[]
 }
 
+/** A page without its head and foot. */
+interface Page extends PageContent {
+  number: number
+  bodySize: number
+  columns: Span[]
+  captions: Caption[]
+  /** Running text and captions: there a figure ends. */
+  text: PdfTextLine[]
+}
+
+type Side = 'over' | 'under'
+
+interface Content {
+  area: Area
+  isDrawn: boolean
+}
+
 /** The figures and tables of a PDF, page by page and from the top down. */
-export function findFigures(pages: ReadonlyMap<number, PageContent>): Search {
-  const paper = readPaper([...pages.values()])
-  const everything = [...pages].flatMap(([number, content]): Found[] => {
-    if (content.isScan || !hasCaptions(content, paper)) return []
-    const page = readPage(content, paper)
-    return page.captions.map(caption => ({
-      number,
-      page,
-      caption,
-      over: lookFrom(caption, 'over', page),
-      under: lookFrom(caption, 'under', page),
-      beside: lookFrom(caption, 'beside', page),
-    }))
-  })
-  const all = everything.filter(found => !isQuoted(found, everything))
+export function findFigures(contents: ReadonlyMap<number, PageContent>): Search {
+  const pages = readPages(contents)
+  const all = pages.flatMap(page => page.captions.map(caption => ({ caption, page })))
   const usual = { figure: usualSide(all, 'figure'), table: usualSide(all, 'table') }
-  const chosen = new Map(all.map(found => [found, sideOf(found, usual, all)]))
-  const coreOf = (found: Found) => found[chosen.get(found) ?? 'over']?.core
-  const seen = new Set<string>()
-  const figures: FoundFigure[] = []
-  /** Pieces by page and number. */
-  const cut = new Set<string>()
-  const tables: { found: Found; area: Area }[] = []
-  const add = ({ caption, page, number }: Found, area: Area, isDoubtful: boolean) => {
-    seen.add(caption.key)
-    const room = roomAround(area, page)
-    figures.push({
-      page: number,
-      kind: caption.kind,
-      label: caption.label,
-      caption: caption.text,
-      box: fractionsOf(common(area, room), page),
-      room: fractionsOf(room, page),
-      rotation: page.rotation,
-      isDoubtful:
-        isDoubtful ||
-        heightOf(area) < page.bodySize || // hardly more than a rule
-        page.lines.some(line => !caption.lines.includes(line) && isCutThrough(line, area)),
-      isStamped: page.stamps.some(stamp => areaOf(common(stamp, area)) > 0),
-    })
-  }
-  /** Adds the picture of a caption that stands on the page before or after. */
-  const addAcross = (found: Found, steps = [-1, 1]) => {
-    const { kind, label } = found.caption
-    if (found.page.w > found.page.h) return false // a slide stands for itself
-    const isAgain = ({ caption }: Found) => caption.kind === kind && numberIn(caption.label) === numberIn(label)
-    if (all.some(other => other !== found && isAgain(other))) return false
-    return steps.some(step => {
-      const number = found.number + step
-      const content = pages.get(number)
-      const page = content && !content.isScan && readPage(content, paper)
-      const picture = page && pictureAtEdge(found, page, step)
-      if (!picture || cut.has(`${number} ${picture.core}`)) return false
-      if (kind === 'table' && !page.pieces.some(({ id, lines }) => id === picture.core && hasRow(lines))) return false
-      cut.add(`${number} ${picture.core}`)
-      add({ ...found, page, number }, picture.area, false)
-      return true
-    })
-  }
-  for (const found of all) {
-    const { caption, page } = found
-    const name = chosen.get(found)
-    const { side: usualName, isSure } = usual[caption.kind]
-    if (isSure && !found[usualName] && name !== 'beside' && addAcross(found, [usualName === 'over' ? -1 : 1])) continue
-    const others = all.filter(other => other !== found && other.page === page)
-    const taken = new Set(others.map(coreOf).filter(core => core !== undefined && core !== coreOf(found)))
-    const side = name && lookFrom(caption, name, page, taken)
-    // A label that comes again names something only where there is a picture.
-    if (!side || (seen.has(caption.key) && !side.drawn && !(side.isListing && caption.kind === 'table'))) continue
-    cut.add(`${found.number} ${side.core}`)
-    const isShared = side.core !== null && others.some(other => coreOf(other) === side.core)
-    add(found, side.area, isShared || side.isVague === true)
-    const isFramed = name === 'beside' && side.gap === 0
-    if (caption.kind === 'table' && !isFramed && (side.drawn || side.isListing)) tables.push({ found, area: side.area })
-  }
-  for (const { found, area } of tables) {
-    for (const step of [-1, 1]) {
-      for (let last = { area, page: found.page, number: found.number }; ; ) {
-        const number = last.number + step
-        const content = pages.get(number)
-        const page = content && !content.isScan && readPage(content, paper, true)
-        const rest = page && restOfTable(last.area, last.page, page, step)
-        if (!rest || cut.has(`${number} ${rest.id}`)) break
-        cut.add(`${number} ${rest.id}`)
-        add({ ...found, page, number }, rest, false)
-        last = { area: rest, page, number }
-      }
+  const found = new Map<string, { caption: Caption; page: Page; content: Content }>()
+  for (const page of pages) {
+    const taken: Area[] = []
+    // Rules tell where a table ends, and so where the figure over or under it does.
+    for (const caption of page.captions.toSorted((a, b) => b.kind.localeCompare(a.kind))) {
+      const content = contentOf(caption, page, usual[caption.kind], taken)
+      if (!content) continue
+      taken.push(content.area)
+      // A sentence may begin like the caption, and names only words.
+      const before = found.get(caption.key)
+      if (!before || (content.isDrawn && !before.content.isDrawn)) found.set(caption.key, { caption, page, content })
     }
   }
-  const explained = all.flatMap(found => {
-    if (seen.has(found.caption.key)) return []
-    const picture =
-      (usual.figure.side === 'under' && pictureBeyondText(found, 'under', cut)) || pictureBeyondText(found, 'over', cut)
-    if (!picture) return []
-    cut.add(`${found.number} ${picture.piece.id}`)
-    return { found, ...picture }
+  const order = [...contents.keys()]
+  const figures = [...found.values()]
+    .map(({ caption, page, content }) => figureOf(caption, content, page))
+    .sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
+  const missed = all.filter(({ caption }) => !found.has(caption.key))
+  return { figures, missed: missed.map(({ caption: { label }, page: { number } }) => ({ label, page: number })) }
+}
+
+function readPages(contents: ReadonlyMap<number, PageContent>): Page[] {
+  const all = [...contents.values()]
+  const isFurniture = findFurniture(all)
+  const said = all.flatMap(page => page.lines.filter(line => !isFurniture(line, page)))
+  const code = codeFonts(said)
+  const bodySize = sizeOfText(said.filter(({ font }) => !code.has(font)))
+  return [...contents].flatMap(([number, content]) => {
+    const lines = content.lines.filter(line => !isFurniture(line, content))
+    const captions = findCaptions(lines, content.drawings, bodySize)
+    if (content.isScan || captions.length === 0) return []
+    const own = captions.flatMap(caption => caption.lines)
+    const columns = findTextColumns({ ...content, lines }, bodySize)
+    const rest = lines.filter(line => !own.includes(line) && !code.has(line.font))
+    const isGround = (drawing: Area) =>
+      widthOf(drawing) > 0.95 * content.w || own.some(line => isMostlyIn(line, drawing))
+    const drawings = content.drawings.filter(drawing => !isFurniture(drawing, content) && !isGround(drawing))
+    const turned = content.turned.filter(words => !isFurniture(words, content))
+    const text = [...own, ...findBodyTextLines(rest, columns, bodySize)]
+    return { ...content, number, bodySize, lines, drawings, turned, columns, captions, text }
   })
-  // What a paper does again and again is its way.
-  const isUsual = explained.filter(({ isExplained }) => isExplained).length > 3
-  for (const { found, piece, isExplained } of explained) add(found, piece, !(isExplained && isUsual))
-  const isMissed = ({ caption, number }: Found) =>
-    !seen.has(caption.key) &&
-    // Its caption in a second language.
-    !figures.some(
-      ({ page, kind, label }) =>
-        page === number && kind === caption.kind && numberIn(label) === numberIn(caption.label),
+}
+
+/** Where the captions of a paper stand, by those that leave no choice. */
+function usualSide(all: readonly { caption: Caption; page: Page }[], kind: Caption['kind']): Side {
+  const own = all.filter(({ caption }) => caption.kind === kind)
+  const lead = own.reduce((sum, { caption, page }) => {
+    const [over, under] = (['over', 'under'] as const).map(side => Boolean(contentOn(side, caption, page)?.isDrawn))
+    return sum + Number(over) - Number(under)
+  }, 0)
+  return lead > 0 || (lead === 0 && kind === 'figure') ? 'over' : 'under'
+}
+
+function contentOf(caption: Caption, page: Page, usual: Side, taken: readonly Area[]): Content | undefined {
+  const found = [usual, usual === 'over' ? ('under' as const) : ('over' as const)].flatMap(
+    side => contentOn(side, caption, page, taken) ?? [],
+  )
+  return found.find(({ isDrawn }) => isDrawn) ?? found[0]
+}
+
+/** The rules of a table are equally long. What stands between them are its cells, even whole sentences. */
+function ruledTable(caption: Caption, { drawings, captions, bodySize }: Page, gapTo: (one: Area) => number) {
+  const rules = wholeRules(drawings).filter(rule => overlapOf(rule, caption) > 0 && gapTo(rule) > -2)
+  const [first] = rules.sort((a, b) => gapTo(a) - gapTo(b))
+  if (!first || gapTo(first) > 4 * bodySize) return undefined
+  const isAlike = ({ x0, x1 }: Area) => Math.abs(x0 - first.x0) < 3 && Math.abs(x1 - first.x1) < 3
+  const next = captions.filter(other => gapTo(other) > 0 && overlapOf(other, first) > 0).map(gapTo)
+  const area = around(rules.filter(rule => isAlike(rule) && gapTo(rule) < Math.min(...next)))
+  return heightOf(area) > 2 * bodySize ? area : undefined
+}
+
+/** Some programs draw a rule cell by cell. */
+function wholeRules(drawings: readonly Area[]): Area[] {
+  const rules: Area[] = []
+  for (const rule of drawings.filter(isThin).toSorted((a, b) => Math.round(a.y0) - Math.round(b.y0) || a.x0 - b.x0)) {
+    const last = rules.at(-1)
+    if (last && Math.abs(last.y0 - rule.y0) < 1 && rule.x0 - last.x1 < 3) rules[rules.length - 1] = around([last, rule])
+    else rules.push(rule)
+  }
+  return rules
+}
+
+const isThin = (drawing: Area) => heightOf(drawing) < 3
+
+/** What stands on one side of a caption, up to the next text. */
+function contentOn(side: Side, caption: Caption, page: Page, taken: readonly Area[] = []): Content | undefined {
+  const { bodySize, columns, h } = page
+  const gapTo = ({ y0, y1 }: Area) => (side === 'over' ? caption.y0 - y1 : y0 - caption.y1)
+  const endOf = (area: Area) => gapTo(area) + heightOf(area)
+  const walls = [...page.text.filter(line => !caption.lines.includes(line)), ...taken].filter(wall => gapTo(wall) > -1)
+  const roomIn = (range: Span) =>
+    Math.min(h, ...walls.filter(wall => overlapOf(wall, range) > 0.1 * widthOf(wall)).map(gapTo))
+
+  // It may be as wide as the columns beside its own that have no text at this height.
+  const own = spanAround([caption, ...columns.filter(column => overlapOf(column, caption) > 0.2 * widthOf(column))])
+  const isNamedAlone = (column: Span) =>
+    page.captions.some(
+      other =>
+        other !== caption &&
+        overlapOf(other, column) > 0 &&
+        gapTo(other) < roomIn(own) + 5 * bodySize &&
+        gapTo(other) > -5 * bodySize,
     )
-  for (const found of all) if (isMissed(found)) addAcross(found)
-  for (const figure of figures) figure.isDoubtful ||= figures.some(other => holdsOther(figure, other))
-  const order = [...pages.keys()]
-  figures.sort((a, b) => order.indexOf(a.page) - order.indexOf(b.page) || a.box[1] - b.box[1])
-  const missed = all.filter(isMissed).map(({ caption: { label }, number }) => ({ label, page: number }))
-  return { figures, missed: [...missed, ...findUnread(pages, all, paper)] }
+  const free = columns.filter(column => roomIn(column) >= roomIn(own) - 2 * bodySize && !isNamedAlone(column))
+  const range = withinNeighbours(spanAround([own, ...free]), caption, page)
+  const room = roomIn(range)
+  const isInRoom = (thing: Area) =>
+    gapTo(thing) > -0.4 * bodySize && endOf(thing) < room + 2 && sharedPart(thing, range) > 0.5
+
+  const table = caption.kind === 'table' ? ruledTable(caption, page, gapTo) : undefined
+  const drawings = page.drawings.filter(isInRoom)
+  const isHeading = (line: PdfTextLine) => caption.kind === 'table' && line.size > 1.15 * bodySize
+  const names = page.lines.filter(line => !page.text.includes(line) && !isHeading(line))
+  const words = [...names, ...page.turned].filter(isInRoom)
+  const pictures = caption.kind === 'figure' ? drawings.filter(drawing => heightOf(drawing) > bodySize) : []
+  const rest = [...drawings, ...words].sort((a, b) => gapTo(a) - gapTo(b))
+  // A diagram has white between its parts, and rows stand close.
+  const parts = pictures.length > 0 ? joined(pictures, gapTo, 0.15 * h) : joined(rest, gapTo, 0.035 * h)
+  if (!table && parts.length === 0) return undefined
+  let area = table ?? around(parts)
+  const reachOf = (thing: Area) => (page.turned.includes(thing) ? 2 : 0.7) * bodySize // the name of an axis stands apart
+  const frames = [...new Set(pictures.flatMap(({ frame }) => frame ?? []))]
+  const isNamed = (thing: Area) =>
+    gapTo(thing) < gapTo(area) || touches(thing, area, reachOf(thing)) || frames.some(frame => isMostlyIn(thing, frame))
+  for (const thing of rest) if (isNamed(thing)) area = around([area, thing])
+  const isDrawn = table !== undefined || pictures.length > 0 || drawings.length > 1
+  return heightOf(area) < 2 * bodySize ? undefined : { area, isDrawn }
 }
 
-/**
- * Where the text names Figure 3, and there are captions of Figures 2 and 4, that of Figure 3 couldn't be read. Nor could
- * one that is as large as a heading.
- */
-function findUnread(
-  pages: ReadonlyMap<number, PageContent>,
-  all: readonly Found[],
-  { bodySize }: Pick<Page, 'bodySize'>,
-): Search['missed'] {
-  const idOf = (kind: Caption['kind'], number: string, step = 0) =>
-    `${kind} ${number.replace(/\d+$/, last => String(Number(last) + step))}`
-  const known = new Set(
-    all.flatMap(({ caption: { kind, label, lines } }) => [
-      idOf(kind, numberIn(label.replace(/[a-z]$/, '')) ?? ''),
-      ...lines.flatMap(line => labelsIn(line)).map(also => idOf(also.kind, also.number)), // "Fig. 2 (top) and Fig. 3 (bottom)"
-    ]),
-  )
-  const mentions = [...pages].flatMap(([page, { lines, isScan }]) =>
-    isScan ? [] : lines.flatMap(line => labelsIn(line, bodySize).map(mention => ({ ...mention, page }))),
-  )
-  // Its caption begins a line, whatever is wrong with it.
-  return mentions
-    .toSorted((a, b) => a.place - b.place)
-    .flatMap(({ label, kind, number, page, isLarge }) => {
-      const isKnown = (...steps: number[]) => steps.some(step => known.has(idOf(kind, number, step)))
-      const isBetween = isKnown(1, 2, 3) && (isKnown(-1, -2, -3) || /\b1$/.test(number))
-      if (isKnown(0) || !(isBetween || isLarge)) return []
-      known.add(idOf(kind, number))
-      return { label, page }
-    })
+/** From the caption on, until there is too much white. */
+function joined(things: readonly Area[], gapTo: (thing: Area) => number, most: number): Area[] {
+  let end = 0
+  const sorted = things.toSorted((a, b) => gapTo(a) - gapTo(b))
+  const last = sorted.findIndex(thing => {
+    const isApart = gapTo(thing) - end > most
+    if (!isApart) end = Math.max(end, gapTo(thing) + heightOf(thing))
+    return isApart
+  })
+  return last < 0 ? sorted : sorted.slice(0, last)
 }
 
-/** A sentence may begin with a label and look like a caption. The real one is set like the others. */
-function isQuoted({ caption, over, under, page }: Found, all: readonly Found[]): boolean {
-  // "Table 3, continued"
-  if (caption.kind === 'table' && [over, under].some(side => side?.drawn && side.gap < 2 * page.bodySize)) return false
-  const styleOf = ({ text, label, lines: [line] }: Caption) =>
-    `${line?.font} ${/^\W?/.exec(text.slice(label.length))?.[0]}`
-  const timesOf = (style: string) => all.filter(other => styleOf(other.caption) === style).length
-  const times = timesOf(styleOf(caption))
-  return all.some(
-    ({ caption: other }) => other !== caption && other.key === caption.key && timesOf(styleOf(other)) > 3 * times,
-  )
+const touches = (one: Area, other: Area, reach: number) =>
+  overlapOf(one, other) > -reach && one.y0 < other.y1 + reach && one.y1 > other.y0 - reach
+
+/** Captions side by side share the page between them. */
+function withinNeighbours({ x0, x1 }: Span, caption: Caption, { captions, bodySize }: Page): Span {
+  const range = { x0: x0 - 12, x1: x1 + 12 }
+  for (const other of captions) {
+    if (other === caption || Math.abs(other.y0 - caption.y0) > 5 * bodySize) continue
+    if (other.x1 <= caption.x0) range.x0 = Math.max(range.x0, (other.x1 + caption.x0) / 2)
+    if (other.x0 >= caption.x1) range.x1 = Math.min(range.x1, (other.x0 + caption.x1) / 2)
+  }
+  return range
 }
 
-/** Whether a cut has all of another in it, which has a caption of its own. */
-function holdsOther({ page, label, box }: FoundFigure, other: FoundFigure): boolean {
-  const [[x0, y0, x1, y1], [left, top, right, bottom]] = [box, other.box]
-  const isAround = x0 <= left && y0 <= top && x1 >= right && y1 >= bottom
-  return page === other.page && label !== other.label && isAround
+function figureOf({ kind, label, text }: Caption, { area, isDrawn }: Content, page: Page): FoundFigure {
+  const { number, rotation } = page
+  const { x0, y0, x1, y1 } = area
+  const padded = { x0: x0 - 3, y0: y0 - 2, x1: x1 + 3, y1: y1 + 2 }
+  const room = roomAround(padded, page)
+  const isCut = page.text.some(line => touches(line, area, 0))
+  return {
+    ...{ page: number, kind, label, caption: text, rotation },
+    box: fractionsOf(common(padded, room), page),
+    room: fractionsOf(room, page),
+    isDoubtful: isCut || (kind === 'figure' && !isDrawn),
+  }
 }
-
-/** Whether an edge goes through the middle of a line: it belongs to what was found, or that has too much. */
-function isCutThrough(line: PdfTextLine, area: Area): boolean {
-  const { y0, y1 } = common(line, area)
-  const part = (y1 - y0) / heightOf(line)
-  return overlapOf(line, area) > 0.5 * widthOf(line) && part > 0.4 && part < 0.7
-}
-
-/** The white around what was found may reach into the words over and under it. */
-const margin = 1
 
 function roomAround(area: Area, { lines, w, h }: Page): Area {
   const room = {
@@ -213,13 +231,12 @@ function roomAround(area: Area, { lines, w, h }: Page): Area {
     y1: Math.min(h, area.y1 + 16),
   }
   for (const line of lines) {
-    const middle = (line.y0 + line.y1) / 2
     if (overlapOf(line, area) > 0) {
-      if (middle < area.y0 + 3) room.y0 = Math.max(room.y0, Math.min(area.y0 + margin, line.y1))
-      if (middle > area.y1 - 3) room.y1 = Math.min(room.y1, Math.max(area.y1 - margin, line.y0))
+      if (line.y1 < area.y0 + 3) room.y0 = Math.max(room.y0, Math.min(area.y0, line.y1))
+      if (line.y0 > area.y1 - 3) room.y1 = Math.min(room.y1, Math.max(area.y1, line.y0))
     } else if (line.y1 > area.y0 && line.y0 < area.y1) {
       if (line.x1 <= area.x0) room.x0 = Math.max(room.x0, line.x1)
-      else if (line.x0 >= area.x1) room.x1 = Math.min(room.x1, line.x0) // some signs have no width and may stand inside
+      else if (line.x0 >= area.x1) room.x1 = Math.min(room.x1, line.x0)
     }
   }
   return room

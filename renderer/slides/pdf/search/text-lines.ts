@@ -167,43 +167,11 @@ function isWideGap(left: PdfTextLine, right: PdfTextLine): boolean {
   return right.x0 - left.x1 >= 1.05 * Math.max(left.size, right.size)
 }
 
-/** Whether lines that stand side by side are a table's row. Cells that stand close have been read as one line. */
-export function isTableRow(...lines: PdfTextLine[]): boolean {
-  const between = lines.filter((line, i) => isWideGap(lines[i - 1] ?? line, line)).length
-  return lines.reduce((gaps, { wideGaps }) => gaps + wideGaps, between) >= 2
-}
-
 /** A Chinese character takes the room of two letters. */
 export const lengthOf = ({ text }: PdfTextLine) => text.replace(/[\u3000-\u9fff\uff00-\uffef]/g, '..').length
 
-/** What a paper is set in. */
-export interface Type {
-  bodySize: number
-  /** Those of its sentences. */
-  textFonts: ReadonlySet<string>
-  codeFonts: ReadonlySet<string>
-}
-
 /** Some programs draw a curve with dots or tiny letters. */
 const isRead = ({ size, text }: PdfTextLine) => size >= 4 && /\p{L}/u.test(text)
-
-/** The size in which most characters are set, and in which fonts. */
-export function typeOfText(lines: readonly PdfTextLine[]): Pick<Type, 'bodySize' | 'textFonts'> {
-  const sizes = new Map<number, { size: number; length: number; long: number; fonts: Map<string, number> }>()
-  for (const line of lines) {
-    if (!isRead(line)) continue
-    const size = Math.round(line.size * 2) / 2
-    const known = sizes.get(size) ?? { size, length: 0, long: 0, fonts: new Map() }
-    known.length += lengthOf(line)
-    if (lengthOf(line) > 30) known.long += lengthOf(line)
-    known.fonts.set(line.font, (known.fonts.get(line.font) ?? 0) + lengthOf(line))
-    sizes.set(size, known)
-  }
-  const often = [...sizes.values()].sort((a, b) => b.length - a.length)
-  const most = often.find(({ length, long }) => long > 0.3 * length && long > 1000) ?? often[0] // cells are short
-  const fonts = [...(most?.fonts ?? [])].filter(([, length]) => length > 0.05 * (most?.length ?? 0))
-  return { bodySize: most?.size ?? 10, textFonts: new Set(fonts.map(([font]) => font)) }
-}
 
 /** Fonts whose letters are all equally wide: a paper sets its code in them. None when the paper itself is set so. */
 export function codeFonts(lines: readonly PdfTextLine[]): Set<string> {
