@@ -3,13 +3,12 @@ import type { Box } from '../../../../shared/slides/elements'
 import { hasChinese } from '../../../../shared/slides/fonts'
 import type { JobPayload } from '../../../../shared/slides/jobs'
 import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
-import { isPrompt } from '../../../../shared/slides/prompts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
 import { bottomOf, middleAcross, middleDown, overlapOf, spanOf } from '../../layouts/pieces/geometry'
 import { frameBox, mappingAround, nodeBox } from '../drawing/placement'
 import { linesIn, sizeOf } from '../drawing/text'
-import { attribute, child, descendants, firstOf, rootOfSlide } from '../nodes'
+import { attribute, child, descendants, firstOf, placeholderMark, rootOfSlide } from '../nodes'
 import { placeholderOf } from '../placeholders'
 import { inheritedFrom } from './inherited'
 import { type OpenPage, openPage, shapesIn } from './page-tree'
@@ -138,11 +137,13 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
   const isFoot = !mark && box.y > 0.88 * context.page.h && size <= 14
   if (isFoot && /^\d+$/.test(says)) return undefined
   const isTitle = titleTypes.includes(mark?.type ?? '')
+  // What a program writes on layouts tells only how to write there.
+  const isPrompt = page.isEmpty && !!mark && attribute(placeholderMark(shape), 'hasCustomPrompt') !== '1'
   return {
     ...place,
     kind: 'text',
-    says: isPrompt(says) ? '' : says,
-    letters: lettersIn(box, size, says),
+    says: isPrompt ? '' : says,
+    letters: lettersIn(box, size, says, isPrompt),
     size,
     isTitle,
     ...(isFoot && { isFoot }),
@@ -169,11 +170,11 @@ function sizeIn(shape: Element, { context, above }: OpenPage): number {
 }
 
 /** As many as stand there now fit in any case. */
-function lettersIn({ w, h }: Box, size: number, says: string): number {
+function lettersIn({ w, h }: Box, size: number, says: string, isPrompt: boolean): number {
   const width = (hasChinese(says) ? 1 : 0.5) * size
   const lines = Math.max(1, Math.floor(h / (1.2 * size)))
   // Lists need air.
-  const most = Math.max(Math.floor(w / width - 2) * (lines > 2 ? 0.6 * lines : lines), isPrompt(says) ? 1 : says.length)
+  const most = Math.max(Math.floor(w / width - 2) * (lines > 2 ? 0.6 * lines : lines), isPrompt ? 1 : says.length)
   return most < 20 ? Math.round(most) : Math.round(most / 10) * 10
 }
 
