@@ -36,10 +36,6 @@ export function normalizeDesign(
   const written = Array.isArray(slide.places) ? [...slide.places] : slide.places ? [slide.places] : []
   // Some write the title among the rest.
   const isAmongThem = hasTitle && written.length > rest.length && (!slide.title || written[0] === slide.title)
-  // The page counts its parts itself.
-  const isCount = (content: unknown) => typeof content === 'string' && /^0?\d\.?$/.test(content.trim())
-  if (written.length > rest.length + Number(isAmongThem))
-    written.splice(0, written.length, ...written.filter(one => !isCount(one)))
   const title = textField(isAmongThem ? written.shift() : slide.title, 300)
   if (title && !hasTitle)
     place.loss(`"${page.name}" has no place for a title, so "${ellipsize(title, 30)}" isn't shown`)
