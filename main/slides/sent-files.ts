@@ -21,7 +21,7 @@ export function findSentFile<File extends SentFile>(files: readonly File[], aske
   )
 }
 
-/** For a model that has named another. */
+/** The files that the user did send, for a model that has named another. */
 export function sentFilesText(files: readonly SentFile[]): string {
   return `they sent: ${files.map(({ id, name }) => `${id} "${oneLine(name)}"`).join(', ')}`
 }

@@ -27,7 +27,7 @@ export function luminance(color: string): number {
   return 0.2126 * linear(red / 255) + 0.7152 * linear(green / 255) + 0.0722 * linear(blue / 255)
 }
 
-/** From 1, for two that look alike, to 21. */
+/** How well one colour can be read on the other: from 1, for two that look alike, to 21. */
 export function contrast(one: string, other: string): number {
   const ratio = (luminance(one) + 0.05) / (luminance(other) + 0.05)
   return Math.max(ratio, 1 / ratio)

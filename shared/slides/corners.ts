@@ -13,7 +13,7 @@ export const radiiOf = ({ radius = 0, roundAt }: Corners) =>
 export const roundedAt = (corners: number[], radius: number): Corners =>
   corners.length > 0 ? { radius, ...(corners.length < 4 && { roundAt: corners }) } : {}
 
-/** Of a box whose upper left corner is at 0, 0. */
+/** The outline of a box whose upper left corner is at 0, 0. */
 export function boxOutline({ w, h }: Size, corners: Corners): PathSegment[] {
   const [first = 0, second = 0, third = 0, last = 0] = radiiOf(corners)
   const flat = 0.45 // a circle's quarter, as nearly as a curve comes to it

@@ -113,7 +113,7 @@ function markFont(mark: string, theme: DeckTheme): MarkFont {
   return symbolMark.test(mark) ? symbolFont : plainMarkFont
 }
 
-/** Of a mark that a template has in this one. */
+/** The font of a mark that a template has in this typeface. */
 export function namedMarkFont(typeface = ''): MarkFont {
   const own = typeface && !isSignFont(typeface) ? [`'${plainFaceName(typeface)}'`, ...standIns(typeface)] : []
   return { name: typeface || 'Arial', css: [...own, plainMarkFont.css].join(', ') }

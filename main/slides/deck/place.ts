@@ -4,7 +4,7 @@ import type { TemplatePage } from '../../../shared/slides/template-pages'
 /** Checks that a value names a usable picture or video, else adds to `errors`. Answers the id to store. */
 export type MediaCheck = (value: unknown, label: string, kind: 'image' | 'video', errors: string[]) => string
 
-/** Of a deck. In a template there are pages to choose by name. */
+/** The page of a deck. In a template there are pages to choose by name. */
 export interface DeckPage extends Size {
   pages?: TemplatePage[]
 }

@@ -87,7 +87,7 @@ export async function makeDeck(
   }
 }
 
-/** As a PDF. */
+/** The deck as a PDF. */
 export async function printMade({ deck: written }: NormalizedDeck, context: SlidesContext): Promise<Uint8Array> {
   const template = await templateOf(written, context, 'with template: "none"')
   const { deck } = withAddresses(written, context.index)
@@ -95,7 +95,7 @@ export async function printMade({ deck: written }: NormalizedDeck, context: Slid
   return printSlides(context.window, deck, { template: parts, signal: context.signal })
 }
 
-/** By its address. */
+/** `ref`: the template's address. */
 export function openTemplate(ref: string, { templates, attachments }: SlidesContext): Promise<LoadedTemplate> {
   const name = templates.find(sent => sent.ref === ref)?.name ?? 'template.pptx'
   return loadPptxTemplate({ ref, name }, { attachments })

@@ -95,7 +95,7 @@ const freePart = (file: OfficePackage, part: string) =>
 /** What several slides can show at once. Other things, such as a chart, belong to one. */
 const common = /^(?:slide|slideLayout|image|audio|video|media|font|hyperlink)$/
 
-/** In the same folder, so that paths from there hold. */
+/** The copy lies in the same folder, so that paths from there hold. */
 async function copyPart(file: OfficePackage, part: string, copies = new Map<string, string>()): Promise<string> {
   const copy = freePart(file, part)
   copies.set(part, copy)
@@ -111,7 +111,7 @@ async function copyPart(file: OfficePackage, part: string, copies = new Map<stri
   return copy
 }
 
-/** With their notes, and what leads to them. */
+/** Notes of the slides go with them, and so do links to them. */
 async function deleteSlides(file: OfficePackage, slides: readonly string[]): Promise<void> {
   for (const slide of slides) {
     for (const { kind, part } of await file.linksOf(slide)) if (kind === 'notesSlide') file.delete(part)

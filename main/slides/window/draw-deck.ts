@@ -26,7 +26,7 @@ export interface RenderOptions {
   progress?(stage: 'layout' | 'render', done: number, total: number): void
 }
 
-/** Of any proportions, with as many pixels as 1600 × 900. */
+/** Previews of any proportions have as many pixels as 1600 × 900. */
 const previewOf = ({ w, h }: Size) => ({
   area: { x: 0, y: 0, width: w, height: h },
   scale: Math.sqrt((1600 * 900) / (w * h)),
@@ -137,7 +137,7 @@ const brokenDrawing =
 /** Strokes and the tails of letters reach a little beyond their box. */
 const margin = 3
 
-/** In whole points, and only as far as the page goes. */
+/** A place with some margin, in whole points, and only as far as the page goes. */
 function onPage({ x, y, width, height }: PageRect, margin: number, page: Size): PageRect {
   const [left, top] = [Math.max(0, Math.round(x - margin)), Math.max(0, Math.round(y - margin))]
   const right = Math.min(page.w, Math.round(x + width + margin))

@@ -5,7 +5,7 @@ import type { TemplateParts } from '../../../shared/slides/template'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
 
-/** Of a picture in a deck, each way. */
+/** How wide and high a picture in a deck may be. */
 const mostPixels = 3200
 
 /** Any picture as one that PowerPoint shows. A PNG or JPEG that is fit for it keeps its bytes. */

@@ -4,7 +4,7 @@ import { chroma, colorDistance, contrast, hueDistance } from '../../../shared/sl
 const leastBetween = 1.25
 
 /**
- * These colours, but for those that are too much like one before them: neighbours in a legend differ in their lightness,
+ * The wanted colours, but for those that are too much like one before them: neighbours in a legend differ in lightness,
  * too. `picked`: what all of them lie beside. `spare`: what else there is, the best first.
  * `areThin`: as lines, orange and red would pass for one.
  */

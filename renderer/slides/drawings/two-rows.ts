@@ -5,7 +5,7 @@ import { svgSize } from './svg'
 
 const margin = 8
 const betweenRows = 56
-/** Of the tip of an arrow, and how far it ends before its box. */
+/** The size of an arrow's tip, and how far it ends before its box. */
 const tip = { w: 8, h: 8, before: 2 }
 
 interface Part {

@@ -43,7 +43,7 @@ export function filledSlide(
   }
 }
 
-/** As a slide of its own would show it. */
+/** The layout in which a slide of its own would show this content. */
 function layoutFor(content: PlaceContent): PlacedLayout {
   if ('layout' in content) return content
   const { chart, table, equation, bullets, text, caption, ...figure } = content

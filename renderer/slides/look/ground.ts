@@ -95,7 +95,7 @@ export class Ground {
   }
 }
 
-/** Of neighbouring pixels, row by row. */
+/** The largest box of free pixels. `pixels` come row by row. */
 function largestBox(pixels: number[], width: number, isFree: (pixel: number) => boolean): Box {
   const heights = new Map<number, number>()
   let largest: Box = { x: 0, y: 0, w: 0, h: 0 }

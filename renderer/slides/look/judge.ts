@@ -72,7 +72,7 @@ function areMixed(one: SeenLine, other: SeenLine): boolean {
   return w > 3 && h > 0.1 * Math.min(one.size, other.size)
 }
 
-/** Of a line, no word may be lost. */
+/** A line is too pale if only one of its words is. */
 function isPale({ box, size, color }: SeenLine, ground: Ground, least: number): boolean {
   const own = colorOfChannels((color.match(/\d+/g) ?? []).slice(0, 3).map(Number))
   const count = Math.max(1, Math.floor(box.w / (3 * size)))
@@ -92,7 +92,7 @@ function isOverEdge({ box, size }: SeenLine, ground: Ground): boolean {
 /** Marked words stand on their strip, and others beside them don't. */
 const withoutMarks = (slide: LaidSlide) => ({ ...slide, els: slide.els.filter(({ name }) => name !== markedWords) })
 
-/** In a chart or a drawing. */
+/** Faults in a chart or a drawing. */
 function faultInside(element: SlideElement, stage: StageOptions): string[] {
   if (element.t === 'chart') {
     const written = JSON.stringify(element.chart)

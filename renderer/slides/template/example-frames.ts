@@ -117,7 +117,7 @@ function frameOf({ part, layout, bg, bgXml }: ExampleSlide, looks: SlideLook[]):
   }
 }
 
-/** Below the title. */
+/** The place for content, below the title. */
 function bodyOf({ words, layout }: ExampleSlide, title: SlideWord): FrameBox {
   const { page } = layout.context
   const top = bottomOf(title.box)

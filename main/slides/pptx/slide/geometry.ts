@@ -15,7 +15,7 @@ export function offsetAndExtent({ x, y, w, h }: Box, scale: Scaled, least = 1): 
   return el('a:off', { x: emu(x, scale), y: emu(y, scale) }) + el('a:ext', extent)
 }
 
-/** Of a group whose shapes say where they are on the slide. */
+/** The place of a group whose shapes say where they are on the slide. */
 export function groupPosition(box: Box, scale: Scaled): string {
   const place = offsetAndExtent(box, scale)
   return wrap('a:xfrm', place, place.replace('a:off', 'a:chOff').replace('a:ext', 'a:chExt'))

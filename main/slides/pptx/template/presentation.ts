@@ -22,7 +22,7 @@ function withoutSigns(xml: string): string {
   return xml.replace(/&lt;(?:date\/time|footer|number)&gt;/g, '')
 }
 
-/** Nobody has seen them, and they may hold what nobody was to see. */
+/** Nobody has seen hidden shapes, and they may hold what nobody was to see. */
 function withoutHidden(xml: string): string {
   if (!/\shidden="(?:1|true)"/.test(xml)) return xml
   const isHidden = /^<p:\w+>\s*<p:nv\w+>\s*<p:cNvPr\b[^<>]*\shidden="(?:1|true)"/
@@ -32,7 +32,7 @@ function withoutHidden(xml: string): string {
   )
 }
 
-/** Of a slide, in EMU. */
+/** The size of a slide, in EMU. */
 type PageSize = TemplateParts['size']
 
 /** A slide without what somebody laid aside next to it. On layouts, a house has its hints there. */

@@ -18,5 +18,5 @@ export async function toUsualForm(file: OfficePackage, main: string): Promise<vo
   }
 }
 
-/** Not in what people have written. */
+/** A share such as "75%", but not in what people have written. */
 const share = /\s(?!(?:name|descr|title|tooltip)=)([\w:]+)="(-?[\d.]+)%"/g

@@ -27,7 +27,7 @@ export function showFields(body: HTMLElement): void {
 }
 
 const looks = 'appearance accent-color color-scheme color background border border-radius padding font'.split(' ')
-/** To say so would already make the browser draw a plainer bar. */
+/** Colours and borders that a page leaves as they are. To set them would already make the browser draw a plainer bar. */
 const isUnset = /^rgba\(0, 0, 0, 0\)|^0px/
 
 function photographLater(field: Field, style: Style, shown: HTMLElement): void {

@@ -7,7 +7,7 @@ import { limited } from './geometry'
 import { type Layer, layers, rect } from './shapes'
 import { plain, spaced, textAt } from './text'
 
-/** In a template, only what its layout has a place for. */
+/** Footer and number. A template's layout has places for them, or they are left out. */
 export function footerElements(footer: string, number: number, context: LayoutContext): SlideElement[] {
   const { theme, page, frame } = context
   const { x, w } = context.contentFrame

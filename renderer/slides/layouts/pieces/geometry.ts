@@ -26,7 +26,7 @@ export function boxOf(one: Box | LineElement): Box {
 /** The middle of a box, as one without any size. */
 export const middleOf = (box: Box): Box => ({ x: middleAcross(box), y: middleDown(box), w: 0, h: 0 })
 
-/** With more room around it. */
+/** The box with more room around it. */
 export function grown({ x, y, w, h }: Box, aside: number, above = aside): Box {
   return { x: x - aside, y: y - above, w: w + 2 * aside, h: h + 2 * above }
 }

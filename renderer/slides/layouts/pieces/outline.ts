@@ -2,7 +2,7 @@ import type { SlideElement, TextElement, TextPlace } from '../../../../shared/sl
 import { titleTypes } from '../../../../shared/slides/own-layouts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 
-/** By their names, the likeliest title first. */
+/** Names of elements that may be a slide's title, the likeliest first. */
 const titles = ['Title', 'Statement', 'Quote']
 const bodies = ['Content', 'Column', 'Notes', 'References']
 /** Many of them stand on a slide, among other things. */

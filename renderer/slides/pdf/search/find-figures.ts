@@ -147,7 +147,7 @@ function contentOn(side: Side, caption: Caption, page: Page, taken: readonly Are
   const roomIn = (range: Span) =>
     Math.min(h, ...walls.filter(wall => overlapOf(wall, range) > 0.1 * widthOf(wall)).map(gapTo))
 
-  // It may be as wide as the columns beside its own that have no text at this height.
+  // A figure may be as wide as the columns beside its own that have no text at this height.
   const own = spanAround([caption, ...columns.filter(column => overlapOf(column, caption) > 0.2 * widthOf(column))])
   const isNamedAlone = (column: Span) =>
     page.captions.some(

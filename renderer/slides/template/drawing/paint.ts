@@ -162,7 +162,7 @@ const readyDashes: Record<string, number[]> = {
   sysDashDotDot: [3, 1, 1, 1, 1, 1],
 }
 
-/** Of a shape, or of letters. */
+/** The shadow of a shape, or of letters. */
 export function shadowOf(settings: Node, context: PartContext): Shadow | undefined {
   const cast = child(settings, 'effectLst', 'outerShdw')
   const color = colorChild(cast, context.pal)

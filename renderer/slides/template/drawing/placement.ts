@@ -36,7 +36,7 @@ export function nodeBox(node: Node, mapping: Mapping): Placement | undefined {
   return span && { ...boxOf(span), ...unturned }
 }
 
-/** Of a table or a chart. */
+/** The box of a table or a chart. */
 export const frameBox = (node: Element, mapping: Mapping): Box =>
   mapping({ ...sizedBox(child(node, 'xfrm'), 'off', 'ext'), ...unturned })
 
@@ -58,7 +58,7 @@ export function groupMapping(group: Element, parent: Mapping): Mapping {
   }
 }
 
-/** Of all groups that it is in. */
+/** How all groups around a shape move and scale it. */
 export function mappingAround(node: Node, k: number): Mapping {
   const group = node?.parentElement
   return group?.localName === 'grpSp' ? groupMapping(group, mappingAround(group, k)) : slideMapping(k)

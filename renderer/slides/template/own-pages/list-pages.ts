@@ -158,7 +158,7 @@ export function boxOfShape(shape: Element, { context, above }: OpenPage): Box | 
   return found && { x: found.x, y: found.y, w: found.w, h: found.h }
 }
 
-/** Of its largest letters. */
+/** The size of a shape's largest letters. */
 function sizeIn(shape: Element, { context, above }: OpenPage): number {
   const own = descendants(shape, 'rPr').flatMap(run => sizeOf(run, context) ?? [])
   if (own.length > 0) return Math.max(...own)
@@ -169,7 +169,7 @@ function sizeIn(shape: Element, { context, above }: OpenPage): number {
   return firstOf([...levels, child(context.textStyles, style, 'lvl1pPr', 'defRPr')], run => sizeOf(run, context)) ?? 18
 }
 
-/** As many as stand there now fit in any case. */
+/** How many letters a place has room for. As many as stand there now fit in any case. */
 function lettersIn({ w, h }: Box, size: number, says: string, isPrompt: boolean): number {
   const width = (hasChinese(says) ? 1 : 0.5) * size
   const lines = Math.max(1, Math.floor(h / (1.2 * size)))
@@ -178,7 +178,7 @@ function lettersIn({ w, h }: Box, size: number, says: string, isPrompt: boolean)
   return most < 20 ? Math.round(most) : Math.round(most / 10) * 10
 }
 
-/** Of a page without a place for one: the highest of its large words. */
+/** The title of a page without a place for one: the highest of its large words. */
 function largestOnTop(places: FoundPlace[]): FoundPlace | undefined {
   const texts = places.filter(({ kind, isFoot }) => kind === 'text' && !isFoot)
   const largest = Math.max(...texts.map(({ size }) => size))
