@@ -3,7 +3,6 @@ import type { PDFPageProxy } from 'pdfjs-dist'
 import {
   type Area,
   areaOf,
-  around,
   type Bounds,
   boxOf,
   common,
@@ -102,12 +101,11 @@ async function pageDrawings(
     },
     [OPS.clip]: cutNext,
     [OPS.eoClip]: cutNext,
-    [OPS.constructPath]([paint, [path], bounds]: [number, [Path | null], Bounds | null]) {
+    [OPS.constructPath]([paint, , bounds]: [number, unknown, Bounds | null]) {
       if (bounds) {
         const box = boxOf(bounds, state.matrix)
         const isFilled = paint === OPS.fill || paint === OPS.eoFill
-        if (paint !== OPS.endPath && !(isFilled && state.isWhite))
-          for (const part of partsOf(path, box, state.matrix)) draw(isFilled ? part : stroked(part, state))
+        if (paint !== OPS.endPath && !(isFilled && state.isWhite)) draw(isFilled ? box : stroked(box, state))
         if (isCutting) cutTo(box)
       }
       isCutting = false
@@ -152,34 +150,6 @@ async function pageDrawings(
 
 const pointsOf = (numbers: ArrayLike<number>) =>
   Array.from({ length: numbers.length / 2 }, (_, i) => [numbers[2 * i] ?? 0, numbers[2 * i + 1] ?? 0] as const)
-
-/** Steps with the numbers that belong to each. */
-type Path = ArrayLike<number>
-/** For a step to a point, a line, a curve, a simpler curve, and back to the start. */
-const numbersOfStep = [2, 2, 6, 4, 0]
-const farApart = 60
-
-/** One path may hold the rules of two tables, with text between them. */
-function partsOf(path: Path | null, whole: Area, matrix: Matrix): Area[] {
-  if (!path?.length || path.length > 3000 || heightOf(whole) < farApart) return [whole]
-  const lines: Area[] = []
-  for (let i = 0; i < path.length; ) {
-    const step = path[i] ?? 0
-    const points = pointsOf(Array.from({ length: numbersOfStep[step] ?? 0 }, (_, k) => path[i + 1 + k] ?? 0))
-    const boxes = points.map(([x, y]) => boxOf([x, y, x, y], matrix))
-    const line = lines.at(-1)
-    if (step === 0 || !line) lines.push(...boxes)
-    else if (boxes.length > 0) lines[lines.length - 1] = around([line, ...boxes])
-    i += 1 + 2 * points.length
-  }
-  const parts: Area[] = []
-  for (const line of lines.toSorted((a, b) => a.y0 - b.y0)) {
-    const last = parts.at(-1)
-    if (last && line.y0 - last.y1 < farApart) parts[parts.length - 1] = around([last, line])
-    else parts.push(line)
-  }
-  return parts.length > 1 ? parts : [whole]
-}
 
 /** A thick line may be a whole bar, and one without length a dot. */
 function stroked({ x0, y0, x1, y1 }: Area, { lineWidth, matrix }: State): Area {
