@@ -366,8 +366,10 @@ export interface TableElement extends ElementBase, Box {
   cols: number[]
   rows: TableRow[]
   size: number
-  /** Above and below the words of a cell. At the sides it is 10. */
+  /** Above and below the words of a cell. */
   pad: number
+  /** Left and right of them, where that isn't 10. */
+  side?: number
   /** By how much the file has them above the middle. */
   raised?: number
   /** Columns are read from right to left: the first one is the last here. */

@@ -9,12 +9,12 @@ export interface ColumnLook {
   right: number
 }
 
-const side = 10
-
-type ColumnsOfTable = Pick<TableElement, 'cols' | 'rtl' | 'inset'> & { rows: Pick<TableRow, 'header' | 'cells'>[] }
+type ColumnsOfTable = Pick<TableElement, 'cols' | 'rtl' | 'side' | 'inset'> & {
+  rows: Pick<TableRow, 'header' | 'cells'>[]
+}
 
 /** Figures end below each other, signs stand in the middle, and all else begins below each other. */
-export function columnLooks({ cols, rows, rtl, inset = side }: ColumnsOfTable): ColumnLook[] {
+export function columnLooks({ cols, rows, rtl, side = 10, inset = 10 }: ColumnsOfTable): ColumnLook[] {
   const last = cols.length - 1
   return cols.map((_, column): ColumnLook => {
     const free = { left: column === 0 ? inset : side, right: column === last ? inset : side }
@@ -28,5 +28,6 @@ export function columnLooks({ cols, rows, rtl, inset = side }: ColumnsOfTable): 
   })
 }
 
-/** "$1,200", "18.6 Mio. €", "84 %", "7.5年" */
-const figure = /^[^\p{L}\p{Nd}]*(\p{Lu}{3} )?\p{Nd}[\p{Nd}.,’\s]*[^\p{L}\p{Nd}]*(\p{L}{1,4}\.?)?[^\p{L}\p{Nd}]*$/u
+/** "$1,200", "18.6 Mio. €", "84 %", "7.5年", "$2.1 million" */
+const figure =
+  /^[^\p{L}\p{Nd}]*(\p{Lu}{3} )?\p{Nd}[\p{Nd}.,’\s]*[^\p{L}\p{Nd}]*(\p{L}{1,4}\.?)?[^\p{L}\p{Nd}]*$|^\p{Sc}[\p{Nd}.,]+ \p{L}+$/u

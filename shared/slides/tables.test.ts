@@ -8,7 +8,7 @@ test('figures end below each other, signs stand in the middle, and all else begi
   const columns: [string[], 'l' | 'r' | 'c'][] = [
     [['12', '8', '120'], 'l'],
     [['1.200 €', '18,6 Mio. €', 'auf Anfrage'], 'r'],
-    [['$14,200', '–', '–'], 'r'],
+    [['$14,200', '$2.1 million', '–'], 'r'],
     [['7.5年', '4,800万元', '**84** %'], 'r'],
     [['✓', '–', '✓'], 'c'],
     [['3 Monate lang prüfen', 'Nach 24 Stunden', 'Mai 2027'], 'l'],

@@ -79,8 +79,9 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
   const columns = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
   const natural = sum(columns.map(column => column.natural))
   const narrowest = sum(columns.map(column => column.narrowest))
+  const free = Math.max(0, w - natural) / columns.length
   const cols = columns.map(column => {
-    if (natural <= w) return column.natural + (w - natural) / columns.length
+    if (natural <= w) return column.natural + free
     if (narrowest > w) return (column.narrowest * w) / narrowest
     return column.narrowest + ((column.natural - column.narrowest) * (w - narrowest)) / (natural - narrowest)
   })
@@ -91,7 +92,16 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
     )
     return { ...row, h: tallest(cells) + 2 * pad }
   })
-  const sized: SizedTable = { t: 'table', w, h: sum(measured.map(row => row.h)), cols, rows: measured, size, pad }
+  const sized: SizedTable = {
+    t: 'table',
+    w,
+    h: sum(measured.map(row => row.h)),
+    cols,
+    rows: measured,
+    size,
+    pad,
+    side: 10 + free / 4, // figures end, and the words after them begin, well apart
+  }
   return { sized, tight: narrowest > w + 0.5, oneLine: natural <= w }
 }
 
