@@ -1,8 +1,9 @@
 import type { Size } from '../../../../shared/slides/elements'
 import type { PageWords } from '../../../../shared/slides/template-pages'
+import { liesInside } from '../../layouts/pieces/geometry'
 import { linesIn } from '../../look/seen-words'
 import { mappingAround } from '../drawing/placement'
-import { child, children, descendants } from '../nodes'
+import { attribute, child, children, descendants } from '../nodes'
 import { inheritanceOf, wordsHtml } from './draw-page'
 import { make, type OpenPage } from './page-tree'
 import { sizeOfRun } from './words'
@@ -37,19 +38,24 @@ function measure(outer: HTMLElement, inner: HTMLElement): MeasuredWords {
 /** Smaller words are too small for a slide. */
 const least = 0.5
 
-/** How much smaller the words of a shape have to be to fit. `old`: its old ones took their room in any case. */
+/**
+ * How much smaller the words of a shape have to be to fit. `old`: as far down as its old ones went on the page, there is room
+ * in any case, and as far across where no line is wrapped.
+ */
 export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page: OpenPage): number {
   const body = child(shape, 'txBody', 'bodyPr')
   if (!body) return 1
   for (const fit of children(body, 'normAutofit', 'noAutofit')) fit.remove()
   const fit = make(body, 'a:normAutofit')
   body.append(fit)
+  const down = old?.lines.every(({ box }) => liesInside(box, page.context.page, 0)) ? old.taken.h : 0
+  const across = old && attribute(body, 'wrap') === 'none' ? old.taken.w : 0
   const isFitting = (scale: number) => {
     fit.setAttribute('fontScale', `${Math.round(100_000 * scale)}`)
     const now = measureWords(shape, page)
     if (!now) return true
     const { taken, given } = now
-    return taken.h <= Math.max(given.h, old?.taken.h ?? 0) + 1 && taken.w <= Math.max(given.w, old?.taken.w ?? 0) + 1
+    return taken.h <= Math.max(given.h, down) + 1 && taken.w <= Math.max(given.w, across)
   }
   const scales = Array.from({ length: 11 }, (_, i) => 1 - 0.05 * i)
   const scale = scales.find(isFitting) ?? least

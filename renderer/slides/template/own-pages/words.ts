@@ -194,9 +194,15 @@ function lettersIn(
   }
 }
 
-function markHtml({ mark, markAt, size, color }: LevelLook, count: number): string {
+function markHtml({ mark, markAt, indent, size, color }: LevelLook, count: number): string {
   if (!mark) return ''
-  const place = { position: 'absolute', left: markAt, 'font-size': size * mark.scale, color: mark.color ?? color }
+  // Without room before the words, it pushes them aside.
+  const place = {
+    position: markAt < indent && 'absolute',
+    left: markAt,
+    'font-size': size * mark.scale,
+    color: mark.color ?? color,
+  }
   if (mark.picture) return tag('img', { src: mark.picture, style: css({ ...place, height: 0.7 * size }) })
   // As English: a Chinese face would draw a dot as large as a letter.
   const style = css({ ...place, 'font-family': namedMarkFont(mark.typeface).css })
