@@ -46,11 +46,6 @@ export function sum(values: number[]): number {
   return values.reduce((total, value) => total + value, 0)
 }
 
-/** The middle one by size, of two the smaller. 0 for none. */
-export function medianOf(values: number[]): number {
-  return values.toSorted((one, other) => one - other)[Math.floor((values.length - 1) / 2)] ?? 0
-}
-
 /** 0 for none. */
 export function tallest(things: { h: number }[]): number {
   return Math.max(0, ...things.map(({ h }) => h))
