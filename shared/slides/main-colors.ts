@@ -24,9 +24,7 @@ export function mainColors({ theme, master, layouts, slides }: TemplateParts): M
   }
   const strong = [...times].filter(([color]) => chroma(color) > 60 && !ofNewShapes.includes(color))
   const [[accent = '', most = 0] = [], ...others] = strong.toSorted(([, one], [, other]) => other - one)
-  // Files of LibreOffice have a theme to which nothing on their pages refers.
-  if (!accent && times.size > 0 && !sheets.some(xml => xml.includes('<a:schemeClr'))) return {}
-  if ((times.get(own.accent ?? '') ?? 0) >= 0.05 * most) return own
+  if (!accent || (times.get(own.accent ?? '') ?? 0) >= 0.05 * most) return own
   return { accent, accent2: others.find(([color]) => hueDistance(color, accent) > 0.06)?.[0] }
 }
 

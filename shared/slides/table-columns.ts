@@ -24,7 +24,7 @@ export function columnLooks({ cols, rows, rtl, side = 10, inset = 10 }: ColumnsO
     // Numbers run rightwards in Arabic and Hebrew, too.
     const told = cells.filter(cell => /[\p{L}\p{Nd}]/u.test(cell))
     if (2 * told.filter(cell => figure.test(cell)).length > told.length) return { align: 'r', ...free }
-    return told.some(cell => /\p{L}{2}/u.test(cell)) ? begins : { align: 'c', left: side, right: side }
+    return told.length > 0 ? begins : { align: 'c', left: side, right: side }
   })
 }
 

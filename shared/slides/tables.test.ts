@@ -11,6 +11,7 @@ test('figures end below each other, signs stand in the middle, and all else begi
     [['$14,200', '$2.1 million', '–'], 'r'],
     [['7.5年', '4,800万元', '**84** %'], 'r'],
     [['✓', '–', '✓'], 'c'],
+    [['20–24', '0–5', '5–8'], 'l'],
     [['3 Monate lang prüfen', 'Nach 24 Stunden', 'Mai 2027'], 'l'],
     [['3–5 March', '28 May', '12. bis 14. April'], 'l'],
   ]

@@ -162,8 +162,6 @@ test('where nobody chose any colour on its slides either, those told are drawn o
   const drawn = '<a:srgbClr val="74B531"/><a:srgbClr val="74B531"/><a:srgbClr val="780373"/>'
   const master = { ...parts.master, xml: parts.master.xml.replace('</p:cSld>', `${drawn}$&`) }
   expect(mainColors({ ...parts, master, slides: [] })).toEqual({ accent: '#74B531', accent2: '#780373' })
-  const inBlack = { ...master, xml: '<a:srgbClr val="000000"/>' }
-  expect(mainColors({ ...parts, master: inBlack, slides: [] })).toEqual({})
 })
 
 test('the typeface told is the one that people write in, if that is another than the theme has', async () => {
