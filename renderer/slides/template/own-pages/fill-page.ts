@@ -10,7 +10,7 @@ import { drawnPage } from './draw-page'
 import { makeSmaller, measureWords, scaleToFit } from './fit-words'
 import { make, type OpenPage, openPage, shapesIn } from './page-tree'
 import { countPage } from './sheet'
-import { linesOf, writeLines } from './write-lines'
+import { alignLines, linesOf, writeLines } from './write-lines'
 
 /** What a slide has besides its own words. */
 export interface PageFacts {
@@ -60,6 +60,8 @@ export function fillPage(
     if (words && child(shape, 'txBody')) {
       const old = measureWords(shape, page)
       writeLines(shape, linesOf(words))
+      alignLines(shape, page)
+      if (isTitle(shape)) stressAsUsual(shape, template)
       written.push({ shape, place, scale: scaleToFit(shape, old, page) })
     } else if (picture && place.kind === 'picture')
       showPicture(shape, picture, { ...place.box, says: slide.title }, page, facts)
@@ -81,8 +83,20 @@ export function fillPage(
 /** A short last word would look lost on a line of its own. */
 const withoutLoneWord = (title = '') => title.replace(/ (?=\S{1,8}$)/, '\u00a0')
 
-const isLike = ({ kind, box }: PagePlace, other: PagePlace) =>
-  kind === other.kind && Math.abs(box.w - other.box.w) < 4 && Math.abs(box.h - other.box.h) < 4
+const isLike = ({ kind, box }: PagePlace, other: PagePlace) => kind === other.kind && Math.abs(box.h - other.box.h) < 4
+
+const isTitle = (shape: Element) => placeholderOf(shape)?.type === 'title'
+
+/** Most titles may be bold or slanted by hand, and not by their layout. */
+function stressAsUsual(title: Element, { slides }: TemplateParts): void {
+  const titles = slides.flatMap(slide => {
+    const shapes = children(child(rootOfSlide(slide), 'cSld', 'spTree'), 'sp').filter(isTitle)
+    return shapes.flatMap(shape => descendants(shape, 'rPr')[0] ?? [])
+  })
+  for (const name of ['b', 'i'])
+    if (titles.filter(look => flag(look, name)).length > titles.length / 2)
+      for (const look of descendants(title, 'rPr')) look.setAttribute(name, '1')
+}
 
 function wordsOf(content: PlaceContent): BulletItem[] | undefined {
   if ('layout' in content) return undefined
@@ -190,7 +204,7 @@ function finished(page: OpenPage, { part }: TemplatePage, { number }: PageFacts)
     words: shapesIn(tree).flatMap(shape => {
       const isAtFoot = footTypes.includes(placeholderOf(shape)?.type ?? '')
       const measured = !isAtFoot && child(shape, 'txBody') && measureWords(shape, page)
-      return measured ? { ...measured, text: linesIn(child(shape, 'txBody')).join('\n') } : []
+      return measured ? { ...measured, text: linesIn(child(shape, 'txBody')).join('\n').trim() } : []
     }),
   }
 }

@@ -6,7 +6,7 @@ import { mappingAround } from '../drawing/placement'
 import { attribute, child, children, descendants } from '../nodes'
 import { inheritanceOf, wordsHtml } from './draw-page'
 import { make, type OpenPage } from './page-tree'
-import { sizeOfRun } from './words'
+import { lookOfRun } from './words'
 
 /** The words of a shape as the slides window has them. */
 export interface MeasuredWords extends Omit<PageWords, 'text'> {
@@ -45,11 +45,13 @@ const least = 0.5
 export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page: OpenPage): number {
   const body = child(shape, 'txBody', 'bodyPr')
   if (!body) return 1
-  for (const fit of children(body, 'normAutofit', 'noAutofit')) fit.remove()
+  const isUnwrapped = attribute(body, 'wrap') === 'none'
+  // Shapes stay as large as they are, and only those around a single line follow it.
+  for (const fit of children(body, 'normAutofit', 'noAutofit', isUnwrapped ? '' : 'spAutoFit')) fit.remove()
   const fit = make(body, 'a:normAutofit')
   body.append(fit)
   const down = old?.lines.every(({ box }) => liesInside(box, page.context.page, 0)) ? old.taken.h : 0
-  const across = old && attribute(body, 'wrap') === 'none' ? old.taken.w : 0
+  const across = old && isUnwrapped ? old.taken.w : 0
   const isFitting = (scale: number) => {
     fit.setAttribute('fontScale', `${Math.round(100_000 * scale)}`)
     const now = measureWords(shape, page)
@@ -67,7 +69,7 @@ export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page:
 export function makeSmaller(shape: Element, scale: number, { context, above }: OpenPage): void {
   if (scale === 1) return
   const from = inheritanceOf(shape, context, above)
-  const sizes = descendants(shape, 'r').map(run => ({ run, size: sizeOfRun(run, from, context) }))
+  const sizes = descendants(shape, 'r').map(run => ({ run, size: lookOfRun(run, from, context).size }))
   for (const { run, size } of sizes)
     child(run, 'rPr')?.setAttribute('sz', `${100 * Math.floor((scale * size) / (12_700 * context.k))}`)
 }

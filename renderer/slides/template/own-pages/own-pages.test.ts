@@ -100,3 +100,16 @@ test('new words look as the old ones in their place, and preview and file say th
   for (const text of ['Bats', 'One', 'Three', 'More']) expect(html).toContain(`>${text}<`)
   expect(xml + html).not.toMatch(/Owl|First|Last/)
 })
+
+test('points look alike, whether headings stood between the old ones or only above them', () => {
+  const linesLike = (looks: string[], bullets: string[]) => {
+    const lines = looks.map(look => `<a:r><a:rPr b="${look}"/><a:t>Old</a:t></a:r>`).join('</a:p><a:p>')
+    const list = words('', [40, 150, 800, 300]).replace(/<a:r>.*<\/a:r>/s, lines)
+    const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), list]])
+    const { xml } = fill(template, { design: 'slide 1', title: 'Bats', places: [{ bullets }] })
+    return [...xml.matchAll(/ b="(\d)"/g)].map(([, look]) => look).join('')
+  }
+  expect(linesLike(['1', '0', '1', '0'], ['One', 'Two', 'Three'])).toBe('000')
+  expect(linesLike(['1', '0', '1', '0'], ['Night', 'Owls', 'Day', 'Larks'])).toBe('1010')
+  expect(linesLike(['1', '0', '0'], ['Night', 'Owls', 'Bats', 'Moths'])).toBe('1000')
+})

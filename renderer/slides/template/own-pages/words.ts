@@ -89,9 +89,12 @@ export function paragraphsOf(
     count = look.mark?.counting ? count + 1 : 0
     const runs = children(paragraph, 'r', 'fld', 'br').map(run => ({
       text: run.localName === 'br' ? '\n' : textOf(run),
-      look: run.localName === 'br' ? undefined : lookOf(paragraph, run, setting),
+      look: lookOf(paragraph, run, setting),
       raised: whole(child(run, 'rPr'), 'baseline') ?? 0,
     }))
+    // Browsers show no line after the last break.
+    if (runs.at(-1)?.text === '\n')
+      runs.push({ text: '\u200b', look: lookOf(paragraph, undefined, setting), raised: 0 })
     const tab = tabOf(look, look.indent)
     const pitch = typeof look.pitch === 'number' ? usualPitch * look.pitch * closer : `${look.pitch.points}px`
     const hasMark = !!look.mark && runs.length > 0
@@ -144,9 +147,8 @@ function lookOf(paragraph: Element, run: Node, setting: Setting): LevelLook {
   }
 }
 
-/** In points of our page. */
-export const sizeOfRun = (run: Element, from: Inheritance, context: PartContext) =>
-  lookOf(run.parentElement as Element, run, { ...from, context, media: {}, scale: 1 }).size
+export const lookOfRun = (run: Element, from: Inheritance, context: PartContext): LevelLook =>
+  lookOf(run.parentElement as Element, run, { ...from, context, media: {}, scale: 1 })
 
 /** As a run: what would be written there has its look. */
 function endOf(paragraph: Element): Node {
@@ -160,13 +162,11 @@ function endOf(paragraph: Element): Node {
 
 interface StandingRun {
   text: string
-  /** None of a break. */
-  look?: LevelLook
+  look: LevelLook
   raised: number
 }
 
 function runHtml({ text, look, raised }: StandingRun, context: PartContext): string {
-  if (!look) return '<br>'
   // The face for Arabic would stand first.
   const face = { ...look.face, cs: runsLeftwards(text) ? look.face.cs : undefined }
   const style = css({

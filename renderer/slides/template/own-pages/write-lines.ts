@@ -1,9 +1,12 @@
+import { commonest } from '../../../../shared/basics/commonest'
 import type { BulletItem } from '../../../../shared/slides/deck'
 import type { TextRun } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import { textOf } from '../drawing/text'
 import { child, children, whole } from '../nodes'
-import { make } from './page-tree'
+import { inheritanceOf } from './draw-page'
+import { make, type OpenPage } from './page-tree'
+import { lookOfRun } from './words'
 
 interface Line {
   text: string
@@ -20,7 +23,7 @@ export const linesOf = (entries: readonly BulletItem[]): Line[] =>
 
 const levelOf = (paragraph: Element) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
 
-/** Puts new words into a shape. Each line looks as the old one in its place, and those that are more as the last one. */
+/** Puts new words into a shape, in the looks of its old ones. */
 export function writeLines(shape: Element, lines: readonly Line[]): void {
   const body = child(shape, 'txBody')
   if (!body) return
@@ -28,16 +31,48 @@ export function writeLines(shape: Element, lines: readonly Line[]): void {
   const written = old.filter(one => one.textContent?.trim())
   const models = written.length > 0 ? written : old
   const top = Math.min(...models.map(levelOf))
-  const counts = [0, 0]
-  const paragraphs = lines.flatMap(({ text, level }) => {
+  const looks = [0, 1].map(level => {
     const alike = models.filter(one => (level === 0 ? levelOf(one) === top : levelOf(one) > top))
-    const place = counts[level] ?? 0
-    counts[level] = place + 1
-    const model = alike[Math.min(place, alike.length - 1)] ?? models.at(-1)
-    return model ? paragraphLike(model, text, alike.length > 0 ? undefined : top + level) : []
+    return modelsFor(lines.filter(line => line.level === level).length, alike)
   })
+  const paragraphs = lines.flatMap(({ text, level }) => {
+    const own = looks[level]?.shift()
+    const model = own ?? models.at(-1)
+    return model ? paragraphLike(model, text, own ? undefined : top + level) : []
+  })
+  // Empty lines at the end hold the words in their place.
+  const last = children(written.at(-1))
+  const end = last.slice(last.findLastIndex(one => one.textContent?.trim()) + 1)
+  paragraphs.at(-1)?.append(...end.filter(({ localName }) => localName === 'br'))
   for (const one of old) one.remove()
   body.append(...paragraphs)
+}
+
+/** Without a mark before them, lines that hang look broken. */
+export function alignLines(shape: Element, { context, above }: OpenPage): void {
+  const from = inheritanceOf(shape, context, above)
+  for (const paragraph of children(child(shape, 'txBody'), 'p')) {
+    const [run] = children(paragraph, 'r')
+    if (!run || paragraph.textContent?.includes('\t')) continue
+    const { mark, markAt, indent } = lookOfRun(run, from, context)
+    if (mark || markAt >= indent) continue
+    const settings = child(paragraph, 'pPr') ?? make(paragraph, 'a:pPr')
+    settings.setAttribute('marL', `${Math.round(markAt / context.k)}`)
+    settings.setAttribute('indent', '0')
+    paragraph.prepend(settings)
+  }
+}
+
+/**
+ * As many lines as before look as those, one by one. Otherwise only those keep their look that no other has, as a name on top
+ * does, and all others are alike: like most, or the last.
+ */
+function modelsFor(count: number, old: Element[]): Element[] {
+  if (count === old.length) return old
+  const looks = old.map(one => paragraphLike(one, '', undefined).outerHTML)
+  const isAlone = (look: string | undefined) => looks.filter(one => one === look).length === 1
+  const usual = old[looks.indexOf(commonest(looks.toReversed())[0] ?? '')]
+  return Array.from({ length: count }, (_, i) => (isAlone(looks[i]) ? old[i] : usual)).flatMap(one => one ?? [])
 }
 
 /** `level`: it is to stand on this one, for which the shape has no look of its own. */
@@ -59,7 +94,7 @@ function paragraphLike(model: Element, text: string, level: number | undefined):
 function runsLike(owner: Element, look: Element | undefined, { text, bold, italic, script }: TextRun): Element[] {
   const own = make(owner, 'a:rPr')
   for (const { name, value } of look?.attributes ?? [])
-    if (!/^(?:lang|altLang|dirty|err)$/.test(name)) own.setAttribute(name, value)
+    if (!/^(?:lang|altLang|dirty|err|smtClean)$/.test(name)) own.setAttribute(name, value)
   own.append(
     ...children(look)
       .filter(one => !/^hlink/.test(one.localName))
@@ -72,6 +107,6 @@ function runsLike(owner: Element, look: Element | undefined, { text, bold, itali
     const words = make(owner, 'a:t')
     words.textContent = line
     const run = make(owner, 'a:r', {}, own.cloneNode(true) as Element, words)
-    return i > 0 ? [make(owner, 'a:br'), run] : [run]
+    return i > 0 ? [make(owner, 'a:br', {}, own.cloneNode(true) as Element), run] : [run]
   })
 }
