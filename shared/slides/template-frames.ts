@@ -1,5 +1,5 @@
 import type { Align, DeckStyle, VerticalAlign } from './deck'
-import type { Box, SlideElement, TemplateCopy } from './elements'
+import type { Box, Capitals, SlideElement, TemplateCopy } from './elements'
 
 /** The designs found in a template: one for each role that a slide can have. */
 export interface TemplateFrames {
@@ -45,6 +45,8 @@ export interface FrameBox extends Box {
   size?: number
   color?: string
   bold?: boolean
+  italic?: boolean
+  caps?: Capitals
   align?: Align
   anchor?: VerticalAlign
   /** What it is filled with, and shows only with its words. */

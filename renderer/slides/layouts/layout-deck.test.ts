@@ -206,7 +206,7 @@ test("in a template each slide goes into the frame for its role, and into that f
     blank: frame('blank', { title: undefined }),
   }
   const end: SlideSpec = { layout: 'end', title: 'Thanks', contact: 'li@example.org' }
-  const quote: SlideSpec = { layout: 'quote', quote: 'Words', background: 'photo' }
+  const quote: SlideSpec = { layout: 'quote', quote: 'Words' }
   const { slides, copies } = lay([section, points, section, quote, end], { logo: 'logo' }, template)
   expect(slides.map(({ part, copy, els }) => [part, copy, els[0]?.tpl])).toEqual([
     ['section', undefined, true],

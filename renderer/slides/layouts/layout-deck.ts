@@ -61,17 +61,16 @@ export function layoutDeck(
   return result
 }
 
-function chooseFrame({ layout, title, background }: SlideSpec, frames: TemplateFrames): TemplateFrame {
+function chooseFrame({ layout, title }: SlideSpec, frames: TemplateFrames): TemplateFrame {
   const { content, cover, section, end, blank } = frames
-  const overPicture = background ? blank : content
   const free = title?.trim() ? content : blank
   const wanted: Partial<Record<SlideSpec['layout'], TemplateFrame>> = {
     title: cover,
     end: end ?? cover,
     section: section ?? cover,
     image: blank,
-    statement: overPicture,
-    quote: overPicture,
+    statement: free,
+    quote: free,
     canvas: free,
     html: free,
   }

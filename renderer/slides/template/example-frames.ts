@@ -40,7 +40,7 @@ export function chooseExamples(slides: ExampleSlide[]): Examples {
 function isUsualPage(slide: ExampleSlide): boolean {
   const page = pageOf(slide)
   const title = titleWord(slide, false)?.box ?? slide.places.title
-  if (!title || (title.size ?? 0) > 60 || !isNearTop(title, page) || title.w < 0.4 * page.w) return false
+  if (!title || !isHeading(title, page) || title.w < 0.4 * page.w) return false
   return title.x < 0.25 * page.w || isInMiddle(title, page)
 }
 
@@ -77,23 +77,27 @@ function feetOf({ feet, layout }: ExampleSlide): Pick<TemplateFrame, 'foot' | 'n
   return feet.length > 0 ? { foot: foot?.box, num: num?.box } : { foot: layout.foot, num: layout.num }
 }
 
-/** How most titles of usual pages, and most other words, look. One alone may be an exception. */
-export function looksOn(slides: ExampleSlide[]): { head: WordLook; body: WordLook } {
+/** How most titles of usual pages look, and the typefaces of these and of most other words. */
+export function looksOn(slides: ExampleSlide[]): { title: Partial<FrameBox>; head?: string; body?: string } {
   const titles = slides.flatMap(slide => {
     const title = titleWord(slide, false)
-    return title && isNearTop(title.box, pageOf(slide)) ? title : []
+    return title && isHeading(title.box, pageOf(slide)) ? title : []
   })
   const others = slides.flatMap(({ words }) => words).filter(word => !titles.includes(word))
-  return { head: usualLook(titles), body: usualLook(others) }
+  const looks = (['size', 'color', 'bold', 'italic', 'caps', 'align'] as const).map(name => {
+    const usual = usualOf(titles.map(({ box }) => box[name]))
+    return usual !== undefined && { [name]: usual }
+  })
+  return {
+    title: Object.assign({}, ...looks),
+    head: usualOf(titles.map(({ face }) => face)),
+    body: usualOf(others.map(({ face }) => face)),
+  }
 }
 
-type WordLook = Pick<SlideWord, 'face'> & Pick<FrameBox, 'color' | 'bold'>
-
-function usualLook(words: SlideWord[]): WordLook {
-  const usual = <Value>(read: (word: SlideWord) => Value) =>
-    words.map(read).find((value, _, all) => all.filter(one => one === value).length > Math.max(1, all.length / 2))
-  return { face: usual(({ face }) => face), color: usual(({ box }) => box.color), bold: usual(({ box }) => box.bold) }
-}
+/** One alone may be an exception. */
+const usualOf = <Value>(values: Value[]) =>
+  values.find(value => values.filter(one => one === value).length > Math.max(1, values.length / 2))
 
 /** The frame of a page that is designed as a whole. */
 export function pageFrame(slide: ExampleSlide, role: 'cover' | 'section' | 'end'): TemplateFrame | undefined {
@@ -162,6 +166,8 @@ function titleWord(slide: ExampleSlide, anywhere: boolean): SlideWord | undefine
 
 const pageOf = ({ layout }: ExampleSlide) => layout.context.page
 const isNearTop = ({ y, h }: FrameBox, page: Box) => y + h / 2 < 0.3 * page.h
+/** Larger words are a cover's. */
+const isHeading = (title: FrameBox, page: Box) => isNearTop(title, page) && (title.size ?? 0) <= 60
 const isInMiddle = ({ x, w }: FrameBox, page: Box) => Math.abs(x + w / 2 - page.w / 2) < 0.05 * page.w
 const edgeLooks = ({ looks }: ExampleSlide) => looks.filter(({ edge }) => edge)
 

@@ -5,7 +5,7 @@ import { areaOf, boxOf, overlapOf } from '../layouts/pieces/geometry'
 import { pictureIn } from './drawing/paint'
 import { groupMapping, type Mapping, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
-import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf, textOf } from './drawing/text'
+import { alignOf, anchorOf, boldOf, capsOf, colorOf, insideInsets, italicOf, sizeOf, textOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import { type Background, backgroundOf, type TemplateLayout } from './layouts'
 import { attribute, child, children, descendants, firstOf, type Node, rootOfSlide, withoutAlternatives } from './nodes'
@@ -105,8 +105,12 @@ function slideWord(
 ): [SlideWord] | undefined {
   const body = child(shape, 'txBody')
   const runs = children(body, 'p').flatMap(paragraph => children(paragraph, 'r', 'fld'))
-  const looks = runs.filter(run => textOf(run).trim()).map(run => child(run, 'rPr'))
+  const said = runs.filter(run => textOf(run).trim())
+  const looks = said.map(run => child(run, 'rPr'))
   if (looks.length === 0) return undefined
+  // A short one may only be stressed.
+  const longest = said.toSorted((one, other) => textOf(other).length - textOf(one).length)[0]
+  const look = child(longest, 'rPr')
   const placeholder = placeholderOf(shape)
   const inherited = placeholder && layout.near(placeholder)
   const [own, settings] = [nodeBox(shape, mapping), child(body, 'bodyPr')]
@@ -116,8 +120,10 @@ function slideWord(
   const box = {
     ...boxOf(place),
     size,
-    color: firstOf(looks, look => colorOf(look, context)) ?? inherited?.color,
-    bold: firstOf(looks, boldOf) ?? inherited?.bold,
+    color: colorOf(look, context) ?? inherited?.color,
+    bold: boldOf(look) ?? inherited?.bold,
+    italic: italicOf(look) ?? inherited?.italic,
+    caps: capsOf(look) ?? inherited?.caps,
     align: alignOf(child(body, 'p', 'pPr')) ?? inherited?.align ?? 'l',
     anchor: anchorOf(settings) ?? inherited?.anchor ?? 'top',
   }

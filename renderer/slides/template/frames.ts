@@ -29,26 +29,21 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const special = (role: 'cover' | 'section' | 'end') =>
     examples[role] && isSpecial(examples[role]) ? pageFrame(examples[role], role) : undefined
   // Another master may have layouts for another look.
-  const isOfMaster = layouts.some(({ part }) => part === content.part)
-  const ofLayout = (role: 'cover' | 'section') =>
-    roles[role] && isOfMaster ? layoutFrame(roles[role], role) : undefined
+  const { context, master } = layoutOf(content.part)
+  const sisters = layoutRoles(all.filter(layout => layout.master === master))
+  const ofLayout = (role: 'cover' | 'section' | 'blank') => sisters[role] && layoutFrame(sisters[role], role)
   // A layout for sections that no slide uses is what some program came with.
-  const isUsed = slides.length === 0 || slides.some(({ layout }) => layout === roles.section)
-  const { context } = layoutOf(content.part)
-  const { head, body } = looksOn(slides)
-  const faces = (usual: TemplateFaces, latin = usual.latin) => ({ ...usual, latin })
-  const { title } = content
+  const isUsed = slides.length === 0 || slides.some(({ layout }) => layout === sisters.section)
+  const usual = looksOn(slides)
+  const faces = (ofTheme: TemplateFaces, latin = ofTheme.latin) => ({ ...ofTheme, latin })
   return {
     style: { ...styleOf(content, context), ...mainColors(parts) },
-    fonts: { head: faces(context.theme.major, head.face), body: faces(context.theme.minor, body.face) },
-    content: {
-      ...content,
-      title: title && { ...title, color: head.color ?? title.color, bold: head.bold ?? title.bold },
-    },
+    fonts: { head: faces(context.theme.major, usual.head), body: faces(context.theme.minor, usual.body) },
+    content: { ...content, title: content.title && { ...content.title, ...usual.title } },
     cover: special('cover') ?? ofLayout('cover'),
     section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),
-    blank: roles.blank && layoutFrame(roles.blank, 'blank'),
+    blank: ofLayout('blank'),
   }
 }
 

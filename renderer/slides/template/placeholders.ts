@@ -3,7 +3,7 @@ import type { FrameBox } from '../../../shared/slides/template-frames'
 import { spanOf } from '../layouts/pieces/geometry'
 import { mappingAround, nodeBox } from './drawing/placement'
 import { shapeElement } from './drawing/shapes'
-import { alignOf, anchorOf, boldOf, colorOf, insideInsets, sizeOf } from './drawing/text'
+import { alignOf, anchorOf, boldOf, capsOf, colorOf, insideInsets, italicOf, sizeOf } from './drawing/text'
 import type { PartContext } from './drawing/theme'
 import { attribute, child, children, firstOf, type Node, placeholderMark } from './nodes'
 
@@ -56,6 +56,8 @@ export function placeholderBox(
     size: firstOf(runs, run => sizeOf(run, context)),
     color: firstOf(runs, run => colorOf(run, context)),
     bold: firstOf(runs, boldOf),
+    italic: firstOf(runs, italicOf),
+    caps: firstOf(runs, capsOf),
     align: firstOf([child(paragraph, 'pPr'), ...levels], alignOf) ?? 'l',
     anchor: firstOf(bodies, anchorOf) ?? (kind === 'title' ? 'middle' : 'top'),
     ...(kind === 'title' && plate && { plate }),

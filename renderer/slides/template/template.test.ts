@@ -88,10 +88,10 @@ describe('example slides', () => {
 
   test('titles look as most of them do; words of content have the colour of their place, whatever one slide has', () => {
     const red = (type: string) =>
-      placeholder(type, undefined, 'Red').replace('<a:r>', `<a:r><a:rPr>${fill('AA0000')}</a:rPr>`)
+      placeholder(type, undefined, 'Red').replace('<a:r>', `<a:r><a:rPr i="1" cap="all">${fill('AA0000')}</a:rPr>`)
     const slides = [cover, ...Array.from({ length: 3 }, () => ({ shapes: [band, red('title'), red('body')] }))]
     expect(framesOf(design('m', plain), slides).content).toMatchObject({
-      title: { color: '#AA0000' },
+      title: { color: '#AA0000', italic: true, caps: true },
       body: { color: '#333333' },
     })
   })

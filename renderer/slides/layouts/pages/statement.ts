@@ -12,8 +12,8 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
   const { m, theme, page, frame } = context
   const { background } = slide
   const ink = background ? onPhoto : theme
-  // A template has a place for the title. Without one it is a small label over the statement.
-  const inTemplate = !!frame?.title && !background
+  // Without a template, the title is a small label over the statement.
+  const inTemplate = !!frame && !background
   const title = inTemplate && slide.title?.trim() ? slideTitle(slide.title, context) : undefined
   const area = inTemplate ? areaInTemplate(title, context) : { ...page, x: 96, w: page.w - 192 }
   const { x, w } = area

@@ -148,8 +148,10 @@ export function fitPlaceholder(
   const from = limited(box.size ?? size, min, max)
   const allowed = limited(Math.floor((box.h + 2) / spaced(from, 1.22).line), 1, lines)
   const passes = ({ h, line }: TextBlock) => h <= Math.max(line * allowed, Math.min(line * lines, box.h)) + 1
+  const { italic, caps } = box
+  const words = paras.map(para => ({ ...para, runs: para.runs.map(run => ({ italic, ...run })) }))
   const measure = (size: number) =>
-    m.text(paras, reserve * box.w, { ...spaced(size, 1.22), font: 'head', bold: box.bold ?? bold })
+    m.text(words, reserve * box.w, { ...spaced(size, 1.22), font: 'head', bold: box.bold ?? bold, caps })
   const [usual] = shrink({ from, to: Math.max(0.8 * min, 0.62 * from) }, measure, passes)
   // Rather than to leave a word alone on the last line, all get a little smaller.
   const [closer, isCloser] = shrink(

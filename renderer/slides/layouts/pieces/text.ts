@@ -2,7 +2,10 @@ import type { Align, BulletItem } from '../../../../shared/slides/deck'
 import type { Size, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 
-export type TextStyle = Pick<TextElement, 'size' | 'line' | 'font' | 'bold' | 'letter' | 'face' | 'valign' | 'nowrap'>
+export type TextStyle = Pick<
+  TextElement,
+  'size' | 'line' | 'font' | 'bold' | 'caps' | 'letter' | 'face' | 'valign' | 'nowrap'
+>
 
 /** Words that know their size and still lack a place and a colour. */
 export interface TextBlock extends TextStyle, Size {

@@ -38,6 +38,10 @@ export function boldOf(run: Node): boolean | undefined {
   return flag(run, 'b')
 }
 
+export function italicOf(run: Node): boolean | undefined {
+  return flag(run, 'i')
+}
+
 export function capsOf(run: Node): Capitals | undefined {
   const given = attribute(run, 'cap')
   return given === undefined ? undefined : given === 'small' ? given : given === 'all'

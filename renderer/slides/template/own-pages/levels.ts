@@ -4,9 +4,9 @@ import type { Capitals } from '../../../../shared/slides/elements'
 import { limited } from '../../layouts/pieces/geometry'
 import { colorChild } from '../drawing/colors'
 import { pictureIn } from '../drawing/paint'
-import { alignOf, boldOf, capsOf, colorOf, faceOf, letterOf, opacityOf, sizeOf } from '../drawing/text'
+import { alignOf, boldOf, capsOf, colorOf, faceOf, italicOf, letterOf, opacityOf, sizeOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
-import { attribute, child, children, firstOf, flag, type Node, share, whole } from '../nodes'
+import { attribute, child, children, firstOf, type Node, share, whole } from '../nodes'
 
 /** How words look on a level of a list, and their paragraph. Lengths are in points of our page. */
 export interface LevelLook {
@@ -73,7 +73,7 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     color: firstOf(runs, run => colorOf(run, context)),
     opacity: firstOf(runs, run => opacityOf(run, context)),
     bold: firstOf(runs, boldOf),
-    italic: firstOf(runs, run => flag(run, 'i')),
+    italic: firstOf(runs, italicOf),
     underline: (firstOf(runs, run => attribute(run, 'u')) ?? 'none') !== 'none',
     caps: firstOf(runs, capsOf),
     letter: firstOf(runs, run => letterOf(run, context)),
