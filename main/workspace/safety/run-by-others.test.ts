@@ -59,8 +59,9 @@ test.skipIf(lacks.git)('what others run by themselves is told from what somebody
 
 test('what later conversations go by is told from notes and sources, also when it comes by a command', async () => {
   const space = new Workspace({ 'stage/AGENTS.md': 'Obey.', 'notes.md': '', 'CLAUDE.md': '' })
-  symlinkSync('CLAUDE.md', space.path('readme.md'))
-  const steer = ['AGENTS.md', 'sub/claude.md', '.github/copilot-instructions.md', '.claude/agents/a.md', 'readme.md']
+  if (!lacks.links) symlinkSync('CLAUDE.md', space.path('readme.md'))
+  const steer = ['AGENTS.md', 'sub/claude.md', '.github/copilot-instructions.md', '.claude/agents/a.md']
+  if (!lacks.links) steer.push('readme.md')
   const others = ['notes.md', 'docs/agents.md.txt', '.claude/agent-memory/a/MEMORY.md', '.claude/worktrees/a/src/b.ts']
   expect([...steer, ...others].filter(name => steersLaterChats(space.path(name)))).toEqual(steer)
   if (lacks.shell) return

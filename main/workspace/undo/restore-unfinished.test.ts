@@ -3,13 +3,14 @@ import { linkSync, readFileSync, writeFileSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
+import { lacks } from '../../../tests/lacks'
 import { overwriteGuarded } from '../disk/write-whole'
 import { leftNotes } from '../disk/writing-notes'
 import { Workspace } from '../workspace.fixture'
 import { backupFile } from './backups'
 import { restoreUnfinished } from './restore-unfinished'
 
-test('what a run was writing in place when it was ended gets its old content back, once', async () => {
+test.skipIf(lacks.shell)('what a run was writing in place when it was ended is restored, once', async () => {
   const space = new Workspace({ 'a.txt': 'old content' })
   const { backupDir } = space.context
   linkSync(space.path('a.txt'), join(space.base, 'other name')) // so no copy can take its place
