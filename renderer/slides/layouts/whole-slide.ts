@@ -24,9 +24,8 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const transition = slide.transition ?? deck.transition
   const notes = slide.notes?.trim()
   const isByHand = isDrawnByHand(slide)
-  const own = inReadingOrder(slide, placed, footer, context)
-    .map(keptOnOneLine)
-    .map(element => (isByHand ? element : typeset(element, context)))
+  const kept = inReadingOrder(slide, placed, footer, context).map(keptOnOneLine)
+  const own = isByHand ? kept : typeset(kept, context)
   const { part, places } = frame ? { part: frame.part, places: [] } : ownLayoutOf(slide, own)
   return {
     els: layers(frame ? structuredClone(frame.under) : backdrop, inOutline(own, places)),

@@ -8,20 +8,28 @@ import { wordsOfText } from './text'
 type Typesetter = Pick<LayoutContext, 'm' | 'theme'>
 
 /** What a layout has written, without a word that is broken in two or a last line of one word. */
-export function typeset(element: SlideElement, context: Typesetter): SlideElement {
-  if (element.t !== 'text' || element.nowrap || element.turn) return element
-  return inEvenLines(inWholeWords(element, context), context)
+export function typeset(els: SlideElement[], context: Typesetter): SlideElement[] {
+  const sizes = new Map(els.filter(isWrapped).map(text => [text, sizeForWords(text, context)]))
+  return els.map(element => {
+    if (!isWrapped(element)) return element
+    // The steps, or the cards, of a slide have letters of one size.
+    const alike = [...sizes].filter(([{ name, size }]) => name === element.name && size === element.size)
+    const size = Math.min(...alike.map(([, size]) => size))
+    return inEvenLines({ ...element, size, line: Math.round((size * element.line) / element.size) }, context)
+  })
 }
 
+const isWrapped = (element: SlideElement): element is TextElement =>
+  element.t === 'text' && !element.nowrap && !element.turn
+
 /** The letters are as large as the longest word allows. */
-function inWholeWords(text: TextElement, { m, theme }: Typesetter): TextElement {
+function sizeForWords(text: TextElement, { m, theme }: Typesetter): number {
   const shares = text.paras.map(para => {
     const words = para.runs.flatMap(run => wordsOfText(run.text).map(word => ({ runs: [{ ...run, text: word }] })))
     return (reserve * (text.w - paragraphShape(para, text, theme).indent)) / m.width(words, text)
   })
   const share = Math.min(...shares)
-  const size = Math.max(Math.min(least, text.size), Math.floor(share * text.size))
-  return share < 1 ? { ...text, size, line: Math.round((size * text.line) / text.size) } : text
+  return share < 1 ? Math.max(Math.min(least, text.size), Math.floor(share * text.size)) : text.size
 }
 
 /** Smaller words can't be read. */

@@ -28,8 +28,10 @@ export function writeLines(shape: Element, lines: readonly Line[]): void {
   const body = child(shape, 'txBody')
   if (!body) return
   const old = children(body, 'p')
-  const written = old.filter(one => one.textContent?.trim())
-  const models = written.length > 0 ? written : old
+  const hasWords = (one: Element) => !!one.textContent?.trim()
+  // Empty lines above the words hold them in their place.
+  const spent = old.slice(Math.max(0, old.findIndex(hasWords)))
+  const models = spent.some(hasWords) ? spent.filter(hasWords) : spent
   const top = Math.min(...models.map(levelOf))
   const looks = [0, 1].map(level => {
     const alike = models.filter(one => (level === 0 ? levelOf(one) === top : levelOf(one) > top))
@@ -40,12 +42,11 @@ export function writeLines(shape: Element, lines: readonly Line[]): void {
     const model = own ?? models.at(-1)
     return model ? paragraphLike(model, text, own ? undefined : top + level) : []
   })
-  // Empty lines at the end hold the words in their place.
-  const last = children(written.at(-1))
-  const end = last.slice(last.findLastIndex(one => one.textContent?.trim()) + 1)
+  const last = children(models.at(-1))
+  const end = last.slice(last.findLastIndex(hasWords) + 1)
   paragraphs.at(-1)?.append(...end.filter(({ localName }) => localName === 'br'))
-  for (const one of old) one.remove()
-  body.append(...paragraphs)
+  models[0]?.before(...paragraphs)
+  for (const one of spent) one.remove()
 }
 
 /** Without a mark before them, lines that hang look broken. */
