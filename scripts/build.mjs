@@ -1,6 +1,6 @@
 // Builds dist/, the program's own folder at run time: main/, renderer/, bridges/ and the shipped folders.
 import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
-import { basename, dirname, join, resolve } from 'node:path'
+import { basename, dirname, extname, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
 import { bundled, checks, oneScript, treeshake } from './bundled.mjs'
@@ -36,29 +36,39 @@ const pdfFiles = {
   },
 }
 
-/** The pages. Every HTML file in renderer/ is one. */
-export const pagesConfig = () => ({
+const pagesConfig = (names, output = {}) => ({
   ...common,
   root: join(root, 'renderer'),
   base: './',
   plugins: [pdfFiles, iconOutlines()],
   build: {
     outDir: join(dist, 'renderer'),
-    emptyOutDir: true,
+    emptyOutDir: false,
     target: 'chrome120',
     chunkSizeWarningLimit: 10_000,
     modulePreload: { polyfill: false },
-    rolldownOptions: {
-      input: readdirSync(join(root, 'renderer'))
-        .filter(name => name.endsWith('.html'))
-        .map(name => join(root, 'renderer', name)),
-      checks,
-    },
+    rolldownOptions: { input: names.map(name => join(root, 'renderer', name)), checks, output },
   },
 })
 
-/** What a start reads. Each becomes one file with all that it imports, since a hundred small ones take longer. */
-const startFiles = ['shell/run-program', 'shell/open-program', 'areas']
+/** Each becomes one file with all that it imports, since a hundred small ones take longer. */
+const asOneFile = entries => ({
+  codeSplitting: {
+    groups: entries.map((path, i) => ({
+      name: basename(path, extname(path)),
+      test: new RegExp(`/${path.replace('.', '[.]')}$`),
+      priority: entries.length - i,
+    })),
+  },
+})
+
+const mainPage = 'index.html'
+
+/** Every HTML file in renderer/ is a page. The one that a start waits for shares no file with the others. */
+export const pageConfigs = () => [
+  pagesConfig([mainPage], asOneFile(['renderer/app/main.tsx'])),
+  pagesConfig(readdirSync(join(root, 'renderer')).filter(name => name.endsWith('.html') && name !== mainPage)),
+]
 
 /** The main process, with nearly all packages inside: loading them one by one costs 0.14 s at every start. */
 export const mainConfig = () => ({
@@ -75,15 +85,7 @@ export const mainConfig = () => ({
       input: { start: join(root, 'main/start.ts') },
       checks: { ...checks, eval: false },
       treeshake,
-      output: {
-        codeSplitting: {
-          groups: startFiles.map((path, i) => ({
-            name: basename(path),
-            test: new RegExp(`/main/${path}[.]ts$`),
-            priority: startFiles.length - i,
-          })),
-        },
-      },
+      output: asOneFile(['main/shell/run-program.ts', 'main/shell/open-program.ts', 'main/areas.ts']),
     },
   },
 })
@@ -131,8 +133,8 @@ export async function buildShipped() {
 export async function buildAll() {
   const [mark, began] = [join(dist, builtMark), new Date()]
   rmSync(mark, { force: true })
-  rmSync(join(dist, 'bridges'), { recursive: true, force: true })
-  await Promise.all([pagesConfig(), mainConfig(), ...bridgeConfigs()].map(config => build(config)))
+  for (const name of ['renderer', 'bridges']) rmSync(join(dist, name), { recursive: true, force: true })
+  await Promise.all([...pageConfigs(), mainConfig(), ...bridgeConfigs()].map(config => build(config)))
   await buildShipped()
   writeFileSync(mark, '')
   utimesSync(mark, began, began) // what was edited meanwhile may not be in it

@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { build } from 'vite'
-import { bridgeConfigs, buildShipped, mainConfig, pagesConfig } from './build.mjs'
+import { bridgeConfigs, buildShipped, mainConfig, pageConfigs } from './build.mjs'
 
 const program = join(import.meta.dirname, '../dist/main/start.js')
 
@@ -22,7 +22,7 @@ export async function watch() {
       child = spawn(process.execPath, [program], { stdio: 'inherit' })
     }, 200)
   }
-  for (const config of [pagesConfig(), mainConfig(), ...bridgeConfigs()]) {
+  for (const config of [...pageConfigs(), mainConfig(), ...bridgeConfigs()]) {
     const watcher = await build({ ...config, build: { ...config.build, watch: {} } })
     building.add(watcher)
     watcher.on('event', event => {
