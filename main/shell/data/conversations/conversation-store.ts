@@ -76,7 +76,8 @@ export class ConversationStore {
   /** The file of a conversation, or what that is about to hold: for whoever reads it elsewhere. Null for what can't be one. */
   contentOf(id: string): string | Uint8Array | null {
     if (!conversationIdPattern.test(id)) return null
-    return this.background.contentOf(this.fileOf(id)) ?? this.fileOf(id)
+    const file = this.fileOf(id)
+    return this.background.contentOf(file) ?? file
   }
 
   /** The same of one whose reading would hold up the program. Null for others. */
