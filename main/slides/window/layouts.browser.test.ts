@@ -304,12 +304,7 @@ describe('a slide in HTML', () => {
         div('border-left:2px solid red') +
         div('border-radius:50%;background:red') +
         div('width:0;height:0;border:9px solid transparent;border-left-color:red'),
-      [
-        { x: 2, w: 96, strokeW: 4, radius: 8 },
-        { name: 'Edge', w: 2, h: 100 },
-        { t: 'ellipse' },
-        { name: 'Triangle', w: 9 },
-      ],
+      [{ x: 2, w: 96, strokeW: 4, radius: 8 }, { name: 'Edge', w: 2, h: 100 }, { t: 'ellipse' }, { t: 'draw', w: 18 }],
     ],
     [
       'cards side by side, each with its own words',
@@ -416,18 +411,13 @@ describe('a slide in HTML', () => {
     [
       'what is typed, chosen and asked for in fields',
       `<style>input{display:block} input::placeholder{color:red} progress::-webkit-progress-value{background:var(--accent)}</style>
-      <input value="Ada"><input placeholder="Name"><input type="password" value="abc"><select><option>No<option selected>Yes</select>
+      <input value="Ada"><input placeholder="Name"><select><option>No<option selected>Yes</select>
       <textarea>a\nb</textarea><input type="checkbox" checked><progress value=".7">70%</progress><input type="hidden" value="Gone">`,
       [
-        ...[['Ada'], ['Name', '#FF0000'], ['•••']].flatMap(([text, color = '#000000']) => [
-          { name: 'Box', stroke: '#767676' },
-          { color, paras: [{ runs: [{ text }] }] },
-        ]),
-        { name: 'Box' },
-        { paras: [{ runs: [{ text: 'Yes' }] }] },
-        { name: 'Triangle' },
-        { name: 'Box' },
-        { paras: [{ runs: [{ text: 'a' }] }, { runs: [{ text: 'b' }] }] },
+        { t: 'draw', code: expect.stringContaining('Ada') },
+        { t: 'draw', code: expect.stringMatching(/placeholder\{color: red.*Name/) },
+        { t: 'draw', code: expect.stringContaining('selected') },
+        { t: 'draw', code: expect.stringContaining('a\nb') },
         { t: 'draw', w: 13, code: expect.stringContaining('checked') },
         { t: 'draw', code: expect.stringMatching(/value\{background: #1F4E8C.*<progress value="\.7"/) },
       ],
@@ -535,8 +525,7 @@ describe('a slide in HTML', () => {
       `a picture couldn't be shown (src "")`,
       'it runs off the page of 960 × 540 px: "Wide" goes 31 px past its right edge',
     ])
-    expect((await read(div('background:radial-gradient(red,blue)'))).warnings).toEqual([
-      expect.stringContaining('a radial gradient is drawn as its first colour'),
+    expect((await read(div('background:red'))).warnings).toEqual([
       'nothing on it could be read (no words, no pictures)',
     ])
   })

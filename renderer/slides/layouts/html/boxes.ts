@@ -1,13 +1,12 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import { type Corners, roundedAt } from '../../../../shared/slides/corners'
 import type { Dash } from '../../../../shared/slides/deck'
-import type { Box, Gradient, ShapePaint } from '../../../../shared/slides/elements'
-import { type PathSegment, pathBounds, twoDecimals } from '../../../../shared/slides/paths'
+import type { Box, ShapePaint } from '../../../../shared/slides/elements'
+import { pathBounds, twoDecimals } from '../../../../shared/slides/paths'
 import { bottomOf, grown, liesInside, rightOf, rounded } from '../pieces/geometry'
-import { type Layer, line, type Point, rect } from '../pieces/shapes'
+import { type Layer, line, rect } from '../pieces/shapes'
 import {
   type CssColor,
-  colorPattern,
   lengthIn,
   parseBoxShadow,
   parseCssColor,
@@ -50,20 +49,24 @@ export function boxElements(
   if (box.w < 0.5 || box.h < 0.5 || !seen) return []
   const style = getComputedStyle(element)
   const borders = sides.flatMap(side => borderOf(side, style) ?? [])
-  const hasPicture = style.backgroundImage.includes('url(')
+  const hasPattern = isPattern(style)
+  const hasPicture = !hasPattern && style.backgroundImage.includes('url(')
   // The slide itself cuts what goes past its edges.
   const isCut = clip !== reading.page && !liesInside(box, clip, 1) && !hasPicture
-  if (isClipped(style) || isCut) {
+  const inside = paddingBox(box, style)
+  // The borders of a box without an inside meet in a point: so pages draw the heads of arrows.
+  const isTriangle = inside.w === 0 && inside.h === 0
+  if (isClipped(style) || isCut || isTriangle) {
     const painted = borders.length > 0 || parseCssColor(style.backgroundColor) || style.backgroundImage !== 'none'
-    const segs = isCut || hasPicture ? undefined : cutOutline(style, box)
+    const segs = isCut || hasPattern || hasPicture ? undefined : cutOutline(style, box)
     if (!painted) return []
     if (!segs) return photographed(box, style, opacity, seen)
-    return { t: 'path', name, ...rounded(pathBounds(segs)), segs, ...fillOf(style, box, opacity, reading) }
+    return { t: 'path', name, ...rounded(pathBounds(segs)), segs, ...fillOf(style, box, opacity) }
   }
   const outline = isUniform(borders) ? borders[0] : undefined
   const shadow = parseBoxShadow(style.boxShadow)
   const paint: ShapePaint = {
-    ...(!paintsLetters(style) && fillOf(style, box, opacity, reading)),
+    ...(!paintsLetters(style) && fillOf(style, box, opacity)),
     ...(outline && {
       stroke: outline.color.hex,
       ...strokeAlphaOf(outline.color.a * opacity),
@@ -75,31 +78,21 @@ export function boxElements(
   const corners = besideEdges(cornersOf(style, box, clip), outline ? [] : borders)
   const shape = Object.keys(paint).length > 0 && shapeOf(box, name, paint, corners, roundCorners(style, box).circle)
   const ring = ringAround(box, style, opacity, corners)
-  const inside = paddingBox(box, style)
-  const drawEdge = inside.w > 0 || inside.h > 0 ? edgeOf : triangleOf
-  const edges = !outline && borders.map(border => drawEdge(border, box, opacity, inside))
-  const picture = isPattern(style) ? photographed(inside, style, opacity) : backgroundPicture(box, style, clip, reading)
+  const edges = !outline && borders.map(border => edgeOf(border, box, opacity))
+  const picture = hasPattern ? photographed(inside, style, opacity) : backgroundPicture(box, style, clip, reading)
   // Of a background's layers the first lies on top: a gradient that darkens a photograph.
-  const veiled = /^[\w-]*gradient\(/.test(style.backgroundImage) && !isPattern(style)
+  const veiled = !hasPattern && style.backgroundImage.startsWith('linear-gradient(')
   return veiled ? [ring, picture, shape, edges] : [ring, shape, edges, picture]
 }
 
-function fillOf(style: Style, box: Box, opacity: number, reading: Reading): ShapePaint {
+function fillOf(style: Style, box: Box, opacity: number): ShapePaint {
   const color = parseCssColor(style.backgroundColor)
-  const image = isPattern(style) ? '' : style.backgroundImage
-  const gradient = parseLinearGradient(image, box) ?? standInGradient(image, color, reading)
+  const gradient = isPattern(style) ? null : parseLinearGradient(style.backgroundImage, box)
   const stops = gradient?.stops.map(stop => ({ ...stop, ...alphaOf((stop.alpha ?? 1) * opacity) }))
   return {
     ...(color && { fill: color.hex, ...alphaOf(color.a * opacity) }),
     ...(gradient && stops && { grad: { ...gradient, stops } }),
   }
-}
-
-function standInGradient(image: string, fill: CssColor | null, { warnings }: Reading): Gradient | null {
-  if (!image.includes('gradient(')) return null
-  warnings.add('a radial gradient is drawn as its first colour (only linear gradients carry over)')
-  const first = !fill && parseCssColor(colorPattern.exec(image)?.[0] ?? '')
-  return first ? { angle: 180, stops: [0, 1].map(pos => ({ pos, color: first.hex, ...alphaOf(first.a) })) } : null
 }
 
 function borderOf(side: Side, style: Style): Border | undefined {
@@ -151,32 +144,6 @@ function shapeOf(
   if (isCircle) return { t: 'ellipse', ...inner, ...paint }
   const bend = radius > 0 && { radius: twoDecimals(Math.max(0, radius - width / 2)), ...corners }
   return { t: 'rect', name, ...inner, ...paint, ...bend }
-}
-
-/** The borders of a box without an inside meet in a point: so pages draw the heads of arrows. */
-function triangleOf({ side, color }: Border, box: Box, opacity: number, point: Box): Layer {
-  const [left, top, right, bottom] = [box.x, box.y, rightOf(box), bottomOf(box)]
-  const edges: Record<Side, [from: Point, to: Point]> = {
-    top: [
-      [left, top],
-      [right, top],
-    ],
-    right: [
-      [right, top],
-      [right, bottom],
-    ],
-    bottom: [
-      [left, bottom],
-      [right, bottom],
-    ],
-    left: [
-      [left, top],
-      [left, bottom],
-    ],
-  }
-  const [from, to] = edges[side]
-  const segs: PathSegment[] = [['M', ...from], ['L', ...to], ['L', point.x, point.y], ['Z']]
-  return { t: 'path', name: 'Triangle', ...pathBounds(segs), segs, fill: color.hex, ...alphaOf(color.a * opacity) }
 }
 
 function edgeOf({ side, width, style, color }: Border, box: Box, opacity: number): Layer {

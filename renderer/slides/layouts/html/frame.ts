@@ -6,16 +6,10 @@ import { deckNames } from '../../drawings/deck-names'
 import { css, placedAt } from '../../markup'
 import { marks } from './reading'
 
-/** The page in a frame of a slide's size, out of sight. No script runs in it, and we may read it. `room`: it is only for that. */
-export async function mountHtmlFrame(
-  html: string,
-  theme: DeckTheme,
-  page: Box,
-  room?: Box,
-): Promise<HTMLIFrameElement> {
+/** The page in a frame of a slide's size, out of sight. No script runs in it, and we may read it. */
+export async function mountHtmlFrame(html: string, theme: DeckTheme, page: Box): Promise<HTMLIFrameElement> {
   const { style, body } = sanitizeSlideHtml(html)
-  const inRoom = room ? `body { ${css({ ...placedAt(room), overflow: 'visible' })} }` : ''
-  const sheets = [htmlSlideBaseStyle(theme, page) + inRoom, style].map(
+  const sheets = [htmlSlideBaseStyle(theme, page), style].map(
     sheet => `<style>${sheet.replace(/<\/style/gi, '')}</style>`,
   )
   const frame = document.createElement('iframe')

@@ -6,7 +6,7 @@ import type { ImportedSlide } from '../context'
 import { bottomOf, liesInside, rightOf } from '../pieces/geometry'
 import { TextMeasurer } from '../pieces/measurer'
 import { inPoints, quoted } from '../pieces/warnings'
-import { showFields } from './form-fields'
+import { drawFields } from './form-fields'
 import { mountHtmlFrame } from './frame'
 import { loadPictures } from './pictures'
 import { expandPseudoElements, placeFormulas, settleFaces, wrapLooseText } from './prepare'
@@ -69,7 +69,7 @@ async function importHtmlSlide(
     const fonts: Reading['fonts'] = new Map()
     expandPseudoElements(html.body)
     settleFaces(html.body, { theme, fonts }, inTemplate)
-    showFields(html.body)
+    drawFields(html.body)
     placeFormulas(html.body, m)
     wrapLooseText(html.body)
     const [backgrounds] = await Promise.all([loadPictures(html), html.fonts.ready])

@@ -6,12 +6,11 @@ import { rounded, sum } from '../pieces/geometry'
 import { lengthIn } from '../values/css-paint'
 import { paintsLetters, type Style } from './reading'
 
-/** Stripes, a grid, dots, the pieces of a pie, a glow: gradients of which no shape or single colour gives an idea. */
+/** A shape has one linear gradient at most. Stripes, a grid, dots, the pieces of a pie and a glow are pictures. */
 export function isPattern(style: Style): boolean {
-  const { backgroundImage: image, backgroundSize: sizes } = style
-  if (!image.includes('gradient(') || image.includes('url(') || paintsLetters(style)) return false
-  const fillsBox = sizes.split(', ').every(size => /^(auto|cover|contain|100%)/.test(size))
-  return !fillsBox || /repeating-|conic-|radial-.*rgba\([^)]*, 0\)/.test(image)
+  const [first, ...others] = style.backgroundImage.match(/[\w-]+-gradient\(/g) ?? []
+  if (!first || paintsLetters(style)) return false
+  return first !== 'linear-gradient(' || others.length > 0 || !/^(auto|cover|contain|100%)/.test(style.backgroundSize)
 }
 
 /** Cut into an arrow, a hexagon or a disc. */
@@ -41,7 +40,13 @@ export function photographed(box: Box, style: Style, opacity: number, seen?: Box
     ...placedAt({ ...box, x: box.x - x, y: box.y - y }),
     'box-sizing': 'border-box',
     // Under a pattern, the colour is a shape of its own.
-    ...(seen && { 'background-color': style.backgroundColor, 'clip-path': style.clipPath, border: style.border }),
+    ...(seen && {
+      'background-color': style.backgroundColor,
+      'clip-path': style.clipPath,
+      'border-width': style.borderWidth,
+      'border-style': style.borderStyle,
+      'border-color': style.borderColor,
+    }),
     'background-image': style.backgroundImage,
     'background-size': style.backgroundSize,
     'background-position': style.backgroundPosition,

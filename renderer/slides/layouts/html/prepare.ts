@@ -17,19 +17,19 @@ import {
 } from './reading'
 
 /** An element of ours, under a name that none of the page's own rules means. */
-export function ownElement(near: Element, mark: string, value: string, style: string): HTMLElement {
+function ownElement(near: Element, mark: string, value: string, style: string): HTMLElement {
   const element = near.ownerDocument.createElement('tavrin-box')
   element.setAttribute(mark, value)
   element.style.cssText = style
   return element
 }
 
-export function copyLook(from: Style, to: HTMLElement): void {
+function copyLook(from: Style, to: HTMLElement): void {
   for (const name of from) if (name !== 'content') to.style.setProperty(name, from.getPropertyValue(name))
 }
 
 /** Rules such as `:first-child` and `p > b` no longer find the same children once we have put something among them. */
-export function keepingLooks(parent: Element, change: () => void): void {
+function keepingLooks(parent: Element, change: () => void): void {
   const lookOf = (child: Element) =>
     new Map([...child.computedStyleMap()].map(([name, value]) => [name, String(value)]))
   const before = [...parent.childNodes].filter(isElement).map(child => ({ child, look: lookOf(child) }))

@@ -35,7 +35,6 @@ export const marks = {
   formula: 'data-tavrin-tex',
   inline: 'data-tavrin-inline',
   loose: 'data-tavrin-loose',
-  field: 'data-tavrin-field',
   drawn: 'data-tavrin-drawn',
 }
 

@@ -25,20 +25,6 @@ export function outlineOf(shape: Element): PathSegment[] {
   return lookUp(outlines, shape.localName)?.(length, shape) ?? []
 }
 
-/** Whether a path or polygon goes around a part of itself twice: one rule fills that, by the other it is a hole. */
-export function overlapsItself(shape: SVGGraphicsElement): boolean {
-  const pen = new OffscreenCanvas(1, 1).getContext('2d')
-  const outline = new Path2D(shape.getAttribute('d') ?? `M ${shape.getAttribute('points')}`)
-  const { x, y, width, height } = shape.getBBox()
-  const samples = Array.from({ length: 32 }, (_, i) => (i + 0.5) / 32)
-  return samples.some(down =>
-    samples.some(across => {
-      const at = [x + across * width, y + down * height] as const
-      return pen?.isPointInPath(outline, ...at) && !pen.isPointInPath(outline, ...at, 'evenodd')
-    }),
-  )
-}
-
 export function rectOutline({ x, y, w, h }: Box): PathSegment[] {
   return [['M', x, y], ['L', x + w, y], ['L', x + w, y + h], ['L', x, y + h], ['Z']]
 }

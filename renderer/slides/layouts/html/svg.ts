@@ -4,7 +4,6 @@ import { rounded } from '../pieces/geometry'
 import type { Layer } from '../pieces/shapes'
 import { lengthIn } from '../values/css-paint'
 import type { Reading } from './reading'
-import { overlapsItself } from './svg-outline'
 import { isTurned, svgToShapes } from './svg-shapes'
 
 /** A drawing in a page: as lines, shapes and labels where it uses nothing else, else whole as a picture. */
@@ -24,9 +23,9 @@ function carriesOver(element: Element): boolean {
   if (element.matches('tspan ~ tspan:is([y], [dy]), tspan[x][dy]')) return false
   if (element.localName === 'text' && isTurned((element as SVGTextElement).getScreenCTM())) return false
   const { fill, fillRule, stroke, strokeDasharray, filter, clipPath, maskImage } = getComputedStyle(element)
-  // PowerPoint knows only the other rule.
-  const isOutline = fill !== 'none' && fillRule === 'nonzero' && element.matches('path, polygon, polyline')
-  if (isOutline && overlapsItself(element as SVGGraphicsElement)) return false
+  // Where outlines lie in each other, PowerPoint knows only the other rule.
+  const outlines = element.getAttribute('d')?.match(/m/gi) ?? []
+  if (fill !== 'none' && fillRule === 'nonzero' && outlines.length > 1) return false
   if (stroke !== 'none' && strokeDasharray !== 'none' && isPartlyDrawn(element, strokeDasharray)) return false
   return !/url\(/.test(fill + stroke) && [filter, clipPath, maskImage].every(effect => effect === 'none')
 }

@@ -48,6 +48,8 @@ function walkElement(element: Element, around: Inherited, reading: Reading): Lay
   const box = borderBox(element)
   const shown = style.visibility !== 'hidden'
   if (isSvg(element)) return shown && svgElements(element, box, own.opacity, reading)
+  const code = element.getAttribute(marks.drawn)
+  if (code) return shown && { t: 'draw', ...rounded(box), kind: 'html', code }
   const paint = shown && boxElements(element, box, 'Box', own, reading)
   const content = contentOf(element, own, reading)
   if (content) return shown && [paint, content()]
@@ -108,8 +110,6 @@ function contentOf(element: Element, own: Inherited, reading: Reading): (() => L
   if (element.localName === 'img') return () => pictureElement(element as HTMLImageElement, own.clip, reading)
   if (element.localName === 'video') return () => videoElement(element)
   if (element.hasAttribute(marks.formula)) return () => mathElement(element, reading)
-  const code = element.getAttribute(marks.drawn)
-  if (code) return () => ({ t: 'draw', ...rounded(borderBox(element)), kind: 'html', code })
   if (hasWords(element) && [...element.children].every(isInlineLevel))
     return () => textBlockElements(element, own, reading, object => walkElement(object, own, reading))
 }
