@@ -31,7 +31,7 @@ export const layoutDescriptions = [
     'Lines, arrows and curves: inline SVG (line, polyline, path with curves, rect, circle, ellipse; arrowheads with marker-end); they become PowerPoint lines and shapes.',
     'Each block of words becomes an editable text box (font, size, colour, weight, italics, underline, alignment, line height, sub- and superscripts, lists with their marks or numbers), each box a shape (fill: a colour or a linear gradient; border: solid, dashed or dotted, or on one side only; rounded corners; a circle; a shadow).',
     'Use fonts that PowerPoint has: "Microsoft YaHei" (微软雅黑), SimHei (黑体), SimSun (宋体), KaiTi (楷体), "Times New Roman", Arial. Body words 14–20 px, nothing under 12.',
-    'Rotations, filters and radial gradients are left out and reported; you are also told what runs off the page or out of its box, what a shape covers and what is too small to read.',
+    'Rotations and filters are left out and reported; you are also told what runs off the page or out of its box, what a shape covers and what is too small to read.',
   ].join(' '),
   [
     'canvas: elements placed by their coordinates (html does the same more easily; canvas suits a few things placed exactly) — elements (up to 100, drawn in order, later on top), title (optional; content then stands as on html slides), footer: false, background.',

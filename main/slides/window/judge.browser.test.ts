@@ -71,7 +71,7 @@ test.each<[string, string, RegExp | undefined]>([
   [
     'words over the edge of the page',
     at('left:900px;top:200px;white-space:nowrap', 'Owls by night'),
-    /"Owls by night" goes 66 px past/,
+    /"Owls by night" runs off the page/,
   ],
   ['pale words', at('left:120px;top:200px;color:#ddd', 'Owls by night'), /"Owls by night" can hardly be read/],
   [

@@ -512,7 +512,7 @@ describe('a slide in HTML', () => {
     const turned = '<p style="transform:rotate(2deg);margin:40px;background:#eee">Turned</p>'
     const { els, warnings } = await read(
       `<style>@import url("https://example.org/css?a;b");p{color:maroon}</style><script>document.write('Ran')</script>${turned}${turned}
-      <img src="https://example.org/a.png" onerror="this.after('Ran')"><button>Kept</button><p style="margin-left:1px;width:990px">Wide</p>`,
+      <img src="https://example.org/a.png" onerror="this.after('Ran')"><button>Kept</button><p style="text-align:right;width:990px">Wide</p>`,
     )
     expect(textsIn(els).map(text => `${wordsOf(text)} ${text.color}`)).toEqual([
       'Turned #800000',
@@ -523,7 +523,7 @@ describe('a slide in HTML', () => {
     expect(warnings).toEqual([
       expect.stringContaining('a rotation or scaling'),
       `a picture couldn't be shown (src "")`,
-      'it runs off the page of 960 × 540 px: "Wide" goes 31 px past its right edge',
+      '"Wide" runs off the page',
     ])
     expect((await read(div('background:red'))).warnings).toEqual([
       'nothing on it could be read (no words, no pictures)',

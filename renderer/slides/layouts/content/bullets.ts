@@ -1,5 +1,5 @@
 import type { Layout } from '../context'
-import { clipped, fitBullets, shrinkToFloor } from '../pieces/fit'
+import { clipped, fitBullets, shrink } from '../pieces/fit'
 import { bottomOf, limited } from '../pieces/geometry'
 import { isLong, pickMedia, placeMedia } from '../pieces/media'
 import { layers, withStep } from '../pieces/shapes'
@@ -17,7 +17,7 @@ export const layoutBullets: Layout<'bullets'> = (slide, context) => {
   const w = media && !under ? Math.round(room.w * 0.58) : room.w
   const largest = limited(titleSize(title) - 2, 14, context.contentFrame.size ?? 22)
   // Smaller points have more room, as what sums them up is smaller, too.
-  const [{ takeaway, left, above, points, fits }] = shrinkToFloor(
+  const [{ takeaway, left, above, points, fits }] = shrink(
     { from: largest, to: 14 },
     size => {
       const takeaway = takeawayBox(slide.kicker, Math.round(0.85 * size), room, context)

@@ -1,6 +1,6 @@
 import type { Metric } from '../../../../shared/slides/deck'
 import type { Layout } from '../context'
-import { fill, reserve, shrinkToFloor } from '../pieces/fit'
+import { fill, reserve, shrink } from '../pieces/fit'
 import { columnsIn, tallest, topIn, withGap } from '../pieces/geometry'
 import type { TextMeasurer } from '../pieces/measurer'
 import { captionBlock } from '../pieces/media'
@@ -65,7 +65,7 @@ export const layoutMetrics: Layout<'metrics'> = ({ metrics, ...slide }, context)
 /** All numbers stay on one line. */
 function valueStyle(metrics: Metric[], w: number, m: TextMeasurer): TextStyle {
   const values = metrics.flatMap(({ value }) => plain(value))
-  const [style] = shrinkToFloor(
+  const [style] = shrink(
     { from: metrics.length <= 2 ? 60 : metrics.length === 3 ? 52 : 44, to: 10, step: 2 },
     size => ({ ...heading, ...spaced(size, 1.2) }),
     tried => m.width(values, tried) <= reserve * w,

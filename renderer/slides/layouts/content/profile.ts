@@ -1,6 +1,6 @@
 import type { CareerStep, SlideOf } from '../../../../shared/slides/deck'
 import type { Layout, LayoutContext } from '../context'
-import { shrinkToFloor, squeeze } from '../pieces/fit'
+import { shrink, squeeze } from '../pieces/fit'
 import { limited, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { type Layer, layers, line, rect, station, withStep } from '../pieces/shapes'
@@ -43,7 +43,7 @@ function portrait({ photo, ...slide }: SlideOf<'profile'>, most: number, context
   const { m, theme } = context
   const name = m.words(slide.name, portraitW, { ...heading, size: 24, line: 32, align: 'c' })
   const lines = given(...(slide.role ?? '').split('\n')).map(text => paragraph(text, undefined, { align: 'c' }))
-  const [style] = shrinkToFloor(
+  const [style] = shrink(
     { from: 14, to: 12, step: 0.5 },
     size => spaced(size, 1.5),
     tried => m.width(lines, tried) <= portraitW,

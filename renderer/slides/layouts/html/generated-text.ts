@@ -5,7 +5,7 @@ import type { Style } from './reading'
 export type Counters = Map<string, { value: number }>
 
 /** Counts what an element's rules say: the browser shows the numbers, but doesn't tell them. */
-export function countOn(counters: Counters, { display, counterReset, counterSet, counterIncrement }: Style): Counters {
+export function countOn(counters: Counters, { display, counterReset, counterIncrement }: Style): Counters {
   if (display === 'none') return counters
   for (const [name, value] of numbersIn(counterReset)) counters.set(name, { value })
   for (const [name, by] of numbersIn(counterIncrement)) {
@@ -13,7 +13,6 @@ export function countOn(counters: Counters, { display, counterReset, counterSet,
     counter.value += by
     counters.set(name, counter)
   }
-  for (const [name, value] of numbersIn(counterSet)) Object.assign(counters.get(name) ?? {}, { value })
   return counters
 }
 

@@ -1,11 +1,9 @@
 import { messageOf } from '../../../../shared/basics/values'
 import type { DeckSpec } from '../../../../shared/slides/deck'
-import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import type { Box } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { ImportedSlide } from '../context'
-import { bottomOf, liesInside, rightOf } from '../pieces/geometry'
 import { TextMeasurer } from '../pieces/measurer'
-import { inPoints, quoted } from '../pieces/warnings'
 import { drawFields } from './form-fields'
 import { mountHtmlFrame } from './frame'
 import { loadPictures } from './pictures'
@@ -33,25 +31,6 @@ export async function importHtmlSlides(
   return imported
 }
 
-/** What goes furthest past an edge, and by how much. */
-function strayIn(els: SlideElement[], room: Box, tolerance = 8): string | undefined {
-  const [furthest] = els
-    .flatMap(one => {
-      if (one.t === 'line' || liesInside(one, room, tolerance)) return []
-      const past = [
-        { edge: 'left', by: room.x - one.x },
-        { edge: 'right', by: rightOf(one) - rightOf(room) },
-        { edge: 'upper', by: room.y - one.y },
-        { edge: 'lower', by: bottomOf(one) - bottomOf(room) },
-      ]
-      return past.map(({ edge, by }) => ({ one, edge, by }))
-    })
-    .toSorted((one, other) => other.by - one.by)
-  if (!furthest) return undefined
-  const { one, edge, by } = furthest
-  return inPoints`${quoted(one)} goes ${by} px past its ${edge} edge`
-}
-
 function failed(error: unknown): ImportedSlide {
   return { els: [], warnings: [`its HTML could not be laid out (${messageOf(error).slice(0, 160)})`] }
 }
@@ -76,19 +55,10 @@ async function importHtmlSlide(
     keepLinesWhole(html.body)
     const reading: Reading = { theme, page, backgrounds, fonts, warnings: new Set() }
     const els = readPage(html, reading)
-    return { els, warnings: [...reading.warnings, ...faultsOf(els, page)] }
+    if (els.every(({ t }) => t === 'rect' || t === 'ellipse' || t === 'line'))
+      reading.warnings.add('nothing on it could be read (no words, no pictures) — check the HTML')
+    return { els, warnings: [...reading.warnings] }
   } finally {
     frame.remove()
   }
-}
-
-/** Lines have so much above their letters, at the least. */
-const airAbove = 3
-
-function* faultsOf(els: SlideElement[], page: Box): Generator<string> {
-  const content = els.filter(element => element.t === 'text' || element.t === 'image' || element.t === 'math')
-  const outside = strayIn(content, page, airAbove)
-  if (outside) yield `it runs off the page of ${page.w} × ${page.h} px: ${outside} — keep everything inside`
-  const isDrawn = els.some(({ t }) => t === 'draw' || t === 'path')
-  if (content.length === 0 && !isDrawn) yield 'nothing on it could be read (no words, no pictures) — check the HTML'
 }

@@ -1,7 +1,7 @@
 import { luminance } from '../../../../shared/slides/colors'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext, Placed } from '../context'
-import { fitPlaceholder, shrinkToFloor } from '../pieces/fit'
+import { fitPlaceholder, shrink } from '../pieces/fit'
 import { limited, shareAbove } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import { type Layer, layers, movedDown } from '../pieces/shapes'
@@ -60,7 +60,7 @@ function subtitleBox(title: FrameBox, bottom: number, { frame, contentFrame }: L
 function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: LayoutContext) {
   const { align, bold, color = theme.text } = box
   const lines = (words.lines ?? []).map(text => paragraph(text, undefined, { align }))
-  const [{ subtitle, names, h }] = shrinkToFloor(
+  const [{ subtitle, names, h }] = shrink(
     { from: limited(box.size ?? 20, 16, 28), to: 16 },
     size => {
       const subtitle = m.words(words.subtitle, box.w, { ...spaced(size, 1.3), bold, align })

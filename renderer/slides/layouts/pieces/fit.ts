@@ -17,7 +17,7 @@ export interface Sizes {
 export type Fitted<Measured> = [measured: Measured, fits: boolean]
 
 /** What is measured at the first size that passes, or at the last size when none does. */
-export function shrinkToFloor<Measured>(
+export function shrink<Measured>(
   { from, to, step = 1 }: Sizes,
   measure: (size: number) => Measured,
   passes: (measured: Measured) => boolean,
@@ -26,19 +26,6 @@ export function shrinkToFloor<Measured>(
     const measured = measure(size)
     const fits = passes(measured)
     if (fits || size <= to) return [measured, fits]
-  }
-}
-
-/** Like `shrinkToFloor`, but what fits at no size is set one step smaller still, so that less of it sticks out. */
-export function shrink<Measured>(
-  sizes: Sizes,
-  measure: (size: number) => Measured,
-  passes: (measured: Measured) => boolean,
-): Fitted<Measured> {
-  for (let size = sizes.from; ; size -= sizes.step ?? 1) {
-    const measured = measure(size)
-    if (size < sizes.to) return [measured, false]
-    if (passes(measured)) return [measured, true]
   }
 }
 
@@ -53,7 +40,7 @@ export function squeeze<Measured>(
   measure: (size: number) => Measured,
   passes: (measured: Measured) => boolean,
 ): Fitted<Measured> {
-  const [{ size, measured }, passed] = shrinkToFloor(
+  const [{ size, measured }, passed] = shrink(
     { ...sizes, to: smallestSize },
     size => ({ size, measured: measure(size) }),
     tried => passes(tried.measured),
@@ -167,5 +154,5 @@ export type Formula = Size & { latex: string; size: number }
 
 export function fitFormula({ m }: LayoutContext, latex: string, room: Size, sizes: Sizes): Formula {
   const measure = (size: number) => ({ latex, size, ...m.math(latex, size) })
-  return shrinkToFloor(sizes, measure, ({ w, h }) => w <= room.w && h <= room.h)[0]
+  return shrink(sizes, measure, ({ w, h }) => w <= room.w && h <= room.h)[0]
 }

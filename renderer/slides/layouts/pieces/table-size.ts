@@ -2,7 +2,7 @@ import type { TableSpec } from '../../../../shared/slides/deck'
 import type { Size, TableElement, TableRow, TextPara } from '../../../../shared/slides/elements'
 import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { LayoutContext } from '../context'
-import { type Fitted, reserve, shrinkToFloor, smallestSize } from './fit'
+import { type Fitted, reserve, shrink, smallestSize } from './fit'
 import { limited, sum, tallest } from './geometry'
 import type { TextMeasurer } from './measurer'
 import { spaced, wordsOfText } from './text'
@@ -35,9 +35,9 @@ export function fitTable(
     return tried.find(({ sized }) => sized.h <= room.h) ?? sizeTable(rows, size, room.w, 0.25, m)
   }
   const downTo = (to: number) => ({ from: start, to, step: 0.5 })
-  const [tidy, isTidy] = shrinkToFloor(downTo(flat), measure, ({ oneLine, sized }) => oneLine && sized.h <= room.h)
+  const [tidy, isTidy] = shrink(downTo(flat), measure, ({ oneLine, sized }) => oneLine && sized.h <= room.h)
   if (isTidy) return tidy.sized
-  return shrinkToFloor(downTo(least), measure, ({ tight, sized }) => !tight && sized.h <= room.h)[0].sized
+  return shrink(downTo(least), measure, ({ tight, sized }) => !tight && sized.h <= room.h)[0].sized
 }
 
 /** One that is too tall even at its least size counts as too much, and is set as small as it takes. */
