@@ -30,13 +30,8 @@ import type { Place } from './place'
 
 /** From a record, from a list whose first entry is the header, or from a Markdown table. It may have no rows. */
 export function normalizeTable(value: unknown, place: Place): TableSpec {
-  const lines =
-    typeof value === 'string'
-      ? linesOf(value)
-          .filter(line => !isPipeRule(line))
-          .map(pipeRow)
-      : value
-  const table: Fields = Array.isArray(lines) ? { header: lines[0], rows: lines.slice(1) } : fieldsOf(lines)
+  const lines = typeof value === 'string' ? linesOf(value) : value
+  const table: Fields = Array.isArray(lines) ? { header: cellsOf(lines[0], []), rows: lines.slice(1) } : fieldsOf(lines)
   // Empty names stay, as over a column of row names: without them every other name would stand over the wrong column.
   const names = listOf(present(table, 'header', 'headers', 'columns')).map(name => entryText(name, 120))
   const written = listOf(present(table, 'rows', 'data')).filter(row => typeof row !== 'string' || !isPipeRule(row))

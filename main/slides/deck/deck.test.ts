@@ -80,7 +80,8 @@ test('the model is told of a chart that has bars where it asked for something el
 
 test('the model is told what there was no room for', async () => {
   const long = 'A sentence that goes on and on. '.repeat(20)
-  const rows = Array.from({ length: 30 }, (_, i) => [i, i === 2 ? `${long} The end of it.` : 'short'])
+  const rows = Array.from({ length: 30 }, (_, i) => [i, 'short'])
+  const cut = { layout: 'table', title: 'e', rows: [['a'], [`${long} The end of it.`]] }
   const timeline = { layout: 'timeline', title: 'b', steps: Array(9).fill('step') }
   const weeks = Array.from({ length: 52 }, (_, i) => i + 1)
   const chart = {
@@ -91,14 +92,16 @@ test('the model is told what there was no room for', async () => {
   }
   const wide = { layout: 'table', title: 'd', rows: [['a'], weeks.slice(0, 16)] }
   expect(
-    await read({ slides: [wrong, { layout: 'table', title: 'a', header: ['', 'b'], rows }, timeline, chart, wide] }),
+    await read({
+      slides: [wrong, { layout: 'table', title: 'a', header: ['', 'b'], rows }, timeline, chart, wide, cut],
+    }),
   ).toMatchObject({
     losses: [
       'slide 1 (table): there is room for 24 of its 30 entries only — put the others on another slide',
-      'slide 1 (table): "A sentence that goes on and on. A sente…" is 355 letters too long for its place, and its end was left out — say it in fewer words',
       'slide 2 (timeline): there is room for 7 of its 9 entries only — put the others on another slide',
       'slide 3 (chart): there is room for 40 of its 52 entries only — put the others on another slide',
       'slide 4 (table): there is room for 14 of its 16 entries only — put the others on another slide',
+      'slide 5 (table): "A sentence that goes on and o…" (rows) isn\'t shown, or not to its end: the layout has no room for it',
     ],
   })
 })

@@ -58,5 +58,5 @@ test('a hole in a page and what has no place there are told, but nobody misses a
   const told = (...places: unknown[]) => read({ layout: 'design', design: 'slide 3', title: 'Owls', places }).told
   expect(told('Mice', { chart })).toEqual([])
   expect(told('Mice')).toEqual([expect.stringMatching(/nothing is given for place 2/)])
-  expect(told('Mice', { chart }, 'Source', 'Frogs')).toEqual([expect.stringMatching(/has 3 places .* you gave 4/)])
+  expect(told('Mice', { chart }, 'Source', 'Frogs')).toEqual([expect.stringMatching(/room for 3 of its 4 entries/)])
 })

@@ -1,6 +1,6 @@
 // Slides that are made of the company's own pages.
 
-import { bareLetters, ellipsize, isRecord, oneOf } from '../../../shared/basics/values'
+import { bareLetters, isRecord, oneOf } from '../../../shared/basics/values'
 import {
   type ColumnContent,
   type LayoutFields,
@@ -37,15 +37,9 @@ export function normalizeDesign(
   // Some write the title among the rest.
   const isAmongThem = hasTitle && written.length > rest.length && (!slide.title || written[0] === slide.title)
   const title = textField(isAmongThem ? written.shift() : slide.title, 300)
-  if (title && !hasTitle)
-    place.loss(`"${page.name}" has no place for a title, so "${ellipsize(title, 30)}" isn't shown`)
-  const places = written
-    .slice(0, rest.length)
+  const places = place
+    .first(written, rest.length)
     .map((content, i) => contentOf(content, rest[i], place.at(`place ${i + 1}`), placedLayout))
-  if (written.length > rest.length)
-    place.loss(
-      `"${page.name}" has ${rest.length} places after the title, and you gave ${written.length}: the last aren't shown — take a page with more, or say less`,
-    )
   const empty = rest.flatMap((one, i) => (one.isFoot || hasContent(places[i]) ? [] : i + 1))
   if (empty.length > 0)
     place.loss(

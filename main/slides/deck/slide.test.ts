@@ -188,7 +188,7 @@ test('what a layout has no place for is told', () => {
   const metrics = [{ value: '1', label: 'One' }]
   const written = { layout: 'metrics', title: 'Numbers', subtitle: 'Of **last** year', notes: 'Say it', metrics }
   expect(read(written).notes).toEqual([
-    'slide 1 (metrics): "Of **last** year" (subtitle) isn\'t shown: the layout has no place for it',
+    'slide 1 (metrics): "Of **last** year" (subtitle) isn\'t shown, or not to its end: the layout has no room for it',
   ])
   const columns = [
     { heading: 'A', points: ['x'], footnote: 'Small print' },

@@ -54,31 +54,26 @@ export function normalizeSlide(
   })
   tellLacks(layout, slide, place)
   if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
-  for (const [text, over] of cutTexts(written, slide))
-    place.loss(
-      `"${ellipsize(text, 40)}" is ${over} letters too long for its place, and its end was left out — say it in fewer words`,
-    )
-  for (const name of layout === 'html' || layout === 'canvas' ? [] : ['size', 'build'])
+  const isFree = layout === 'html' || layout === 'canvas'
+  for (const name of isFree ? [] : ['size', 'build'])
     if (written[name] && !(name in slide)) place.note(`${name} has no effect on this slide`)
   const isToldEnough = errors.length > known || remarks.some(({ isLoss }) => isLoss)
-  const isFree = !!ownPage || layout === 'html' || layout === 'canvas'
   for (const [name, words] of isToldEnough || isFree ? [] : unplaced(written, slide).slice(0, 5))
-    place.loss(`"${ellipsize(words, 30)}" (${name}) isn't shown: the layout has no place for it`)
+    place.loss(`"${ellipsize(words, 30)}" (${name}) isn't shown, or not to its end: the layout has no room for it`)
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }
 
 /** Layouts with room for a box below their content. A chart has its takeaway beside it. */
 const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' && layout !== 'chart')
 
-/** What was written and has no place on the slide, each with the name of its field: words and pictures. */
+/** What was written and isn't on the slide, or only its beginning, each with the name of its field: words and pictures. */
 function unplaced(value: unknown, slide: Fields, name = ''): [name: string, text: string][] {
   if (typeof value === 'object' && value)
     return Object.entries(value).flatMap(([key, one]) => unplaced(one, slide, Array.isArray(value) ? name : key))
   const shown = linesWithin(slide)
   const isShown = (line: string) => {
     if (/^@?[iv]\d+$/i.test(line)) return shown.includes(line.toLowerCase().replace('@', ''))
-    // A long one may have been cut.
-    return unsaid.test(name) || lettersOf(shown.join('')).includes(lettersOf(line).slice(0, 20))
+    return unsaid.test(name) || lettersOf(shown.join('')).includes(lettersOf(line))
   }
   return linesWithin(value).flatMap(line => (isShown(line) ? [] : [[name, line]]))
 }
@@ -145,16 +140,6 @@ function guessLayout(slide: Fields): SlideLayout | undefined {
 
 function isPage(html: unknown): boolean {
   return typeof html === 'string' && /<(div|section|style|p|h\d|ul|span|img|svg)\b/i.test(html)
-}
-
-/** Texts of which only the beginning came through. */
-function cutTexts(written: unknown, slide: unknown): [text: string, over: number][] {
-  const kept = linesWithin(slide)
-  const keeping = (piece: string) => kept.find(text => text.includes(piece))
-  return linesWithin(written).flatMap(line => {
-    const start = line.length > 60 && !keeping(line.slice(-20)) ? keeping(line.slice(10, 50)) : undefined
-    return start ? [[line, line.length - start.length]] : []
-  })
 }
 
 function linesWithin(value: unknown): string[] {

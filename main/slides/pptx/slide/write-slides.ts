@@ -30,8 +30,7 @@ export interface SlidesOptions extends Scaled {
   ): { bg: string; shapes: string; hidesLayout?: boolean } | undefined
 }
 
-/** Makes the slide point at a part, or at an address outside the file. Answers the relationship's id. */
-export type Relate = (type: string, to: string, external?: boolean) => string
+export type Relate = SlideWriteContext['relate']
 
 type Deck = Pick<SlideWriteContext, 'theme' | 'languages' | 'emuScale' | 'mediaPart'>
 
@@ -63,9 +62,9 @@ export function slideList(slides: readonly Relationship[]): string {
 function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, options: SlidesOptions): string {
   const part = `ppt/slides/slide${n}.xml`
   const relationships: Relationship[] = []
-  const relate: Relate = (type, to, external) => {
+  const relate: Relate = (type, to) => {
     const id = `rId${relationships.length + 1}`
-    relationships.push(external ? { id, type, target: to, external } : relationship(id, type, part, to))
+    relationships.push(relationship(id, type, part, to))
     return id
   }
   relate('slideLayout', options.layout(slide))
