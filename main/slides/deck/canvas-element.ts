@@ -19,7 +19,6 @@ import {
   given,
   integerIn,
   letterSize,
-  linesOfField,
   numberOf,
   pageCoordinate,
   present,
@@ -189,7 +188,7 @@ const placedReaders: { [Type in Placed]: Reader<ElementFields[Type]> } = {
     return { fill, border, borderWidth }
   },
   text(element, place) {
-    const text = linesOfField(element, 4000, 'text', 'content', 'label', 'value')
+    const text = textOf(element, 4000, 'text', 'content', 'label', 'value')
     if (!text) place.fault('its text is missing')
     const weight = given(element, 'weight', 'fontWeight')
     return {

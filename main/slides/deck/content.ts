@@ -25,6 +25,7 @@ import {
   textField,
   textList,
   textOf,
+  vocabulary,
 } from './fields'
 import type { Place } from './place'
 
@@ -66,12 +67,11 @@ function isPipeRule(line: string): boolean {
   return pipeRow(line).every(cell => /^(?:-{2,}|:-+:?|-+:)$/.test(cell.trim()))
 }
 
-const chartTypes = new Map<unknown, ChartSpec['type']>([
-  ['line', 'line'],
-  ['hbar', 'hbar'],
-  ['horizontal', 'hbar'],
-  ['barh', 'hbar'],
-])
+const chartTypeOf = vocabulary<ChartSpec['type']>({
+  bar: 'bar bars column columns',
+  line: 'line',
+  hbar: 'hbar horizontal barh',
+})
 
 const mostLabels = 40
 
@@ -87,11 +87,10 @@ export function normalizeChart(written: unknown, place: Place): ChartSpec | null
     if (values.length !== labels.length)
       place.fault(`"${name}" has ${values.length} values for ${labels.length} labels`)
   }
-  const type = chartTypes.get(chart.type)
-  const asked = textField(chart.type, 30)
   // The slide's layout may stand there, too.
-  if (!type && asked && !/^((bar|column)s?( ?chart)?|chart|graph|plot)$/i.test(asked))
-    place.note(`there are no charts of type "${asked}", so it has bars`)
+  const asked = textField(chart.type, 30).replace(/ ?(chart|graph|plot)$/i, '')
+  const type = chartTypeOf(asked)
+  if (asked && !type) place.note(`there are no charts of type "${asked}", so it has bars`)
   return compact({
     type: type ?? 'bar',
     labels,
@@ -165,10 +164,6 @@ function columnOfFields(column: Fields, place: Place): ColumnContent | null {
   if (present(column, 'sub', 'subs', 'children')) return wordsOf([column])
   const captioned = captionedContent(column, place)
   if (captioned) return compact({ ...captioned, caption: textField(column.caption, 300) })
-  if (column.chart) {
-    const chart = normalizeChart(column.chart, place)
-    return chart ? compact({ chart, caption: textField(column.caption, 300) }) : { text: '' }
-  }
   const cards = listOf(present(column, 'metrics', 'cards', 'steps'))
     .map(cardLine)
     .filter(Boolean)
@@ -182,7 +177,10 @@ function captionedContent(column: Fields, place: Place): ColumnContent | null {
     return { table }
   }
   const equation = textOf(column, 2000, 'equation', 'latex', 'formula')
-  return normalizeFigureContent(column, place) ?? (equation ? { equation } : null)
+  const content = normalizeFigureContent(column, place) ?? (equation ? { equation } : null)
+  if (content || !column.chart) return content
+  const chart = normalizeChart(column.chart, place)
+  return chart ? { chart } : { text: '' }
 }
 
 function wordsOf(value: unknown): ColumnContent | null {

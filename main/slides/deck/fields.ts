@@ -23,11 +23,14 @@ export function textOf(fields: Fields, limit: number, ...names: string[]): strin
   return names.map(name => textField(fields[name], limit)).find(Boolean) ?? ''
 }
 
+/** More than anybody reads: what is too much for its slide is drawn, and told of. */
+const mostPoints = 24
+
+/** Words come as a list of lines as often as in one text. */
 export function textField(value: unknown, limit = 2000): string {
+  const whole = Array.isArray(value) ? textList(value, mostPoints).join('\n') : asText(value)
   // The cut may go through a character of two halves.
-  const text = asText(value)
-    .slice(0, limit)
-    .replace(/[\ud800-\udbff]$/, '')
+  const text = whole.slice(0, limit).replace(/[\ud800-\udbff]$/, '')
   return stressedByLine(text.trim())
 }
 
@@ -91,18 +94,6 @@ export function capped(value: unknown, cap: number): number | undefined {
 export function letterSize(fields: Fields): number | undefined {
   const size = given(fields, 'size', 'fontSize', 'font_size')
   return cappedPositive(typeof size === 'string' ? size.replace(/ ?(pt|px)$/i, '') : size, 120)
-}
-
-/** More than anybody reads: what is too much for its slide is drawn, and told of. */
-const mostPoints = 24
-
-export function linesText(value: unknown, limit = 600): string {
-  return textField(Array.isArray(value) ? textList(value, mostPoints).join('\n') : value, limit)
-}
-
-/** Like `textOf`, for words that come as a list as often as in one text. */
-export function linesOfField(fields: Fields, limit: number, ...names: string[]): string {
-  return names.map(name => linesText(fields[name], limit)).find(Boolean) ?? ''
 }
 
 const fenced = /^\s*```[\w-]*\n(.*?)\n?```\s*$/s

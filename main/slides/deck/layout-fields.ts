@@ -13,8 +13,6 @@ import {
   compact,
   type Fields,
   integerIn,
-  linesOfField,
-  linesText,
   listOf,
   present,
   textField,
@@ -110,7 +108,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   cards: (slide, place) => ({
     cards: entries(place, present(slide, 'cards', 'items'), 6, 'title', (card, i) => ({
       title: textOf(card, 120, 'title', 'heading', 'name'),
-      text: linesOfField(card, 400, 'text', ...bodyNames, 'points', 'bullets', 'items'),
+      text: textOf(card, 400, 'text', ...bodyNames, 'points', 'bullets', 'items'),
       // An empty one asks for no number.
       tag: textOf(card, 80, 'tag', 'value', 'label', 'number') || (typeof card.tag === 'string' ? ' ' : ''),
       image: place.at(`card ${i + 1}`).picture(card.image),
@@ -128,7 +126,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   }),
   profile: (slide, place) => ({
     name: textField(slide.name, 60),
-    role: linesText(present(slide, 'role', 'position', 'affiliation'), 300),
+    role: textField(present(slide, 'role', 'position', 'affiliation'), 300),
     photo: place.at('photo').picture(present(slide, 'photo', 'image', 'picture')),
     items: entries(
       place,
@@ -173,7 +171,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
   end: slide => ({
     title: textField(slide.title, 300) || translate('谢谢'),
     subtitle: textOf(slide, 300, 'subtitle', 'text', 'message'),
-    contact: ['contact', 'email', 'phone', 'website'].flatMap(name => linesText(slide[name], 300) || []).join(' · '),
+    contact: ['contact', 'email', 'phone', 'website'].flatMap(name => textField(slide[name], 300) || []).join(' · '),
   }),
   design: (slide, place) => normalizeDesign(slide, place, placedLayout),
   canvas(slide, place) {
@@ -248,7 +246,7 @@ function stepsOf(slide: Fields, place: Place, count: number, read = (step: Field
   return { steps: steps.filter(({ label }) => label), caption: captionOf(slide) }
 }
 
-const stepText = (step: Fields) => linesOfField(step, 300, 'text', ...bodyNames, 'points', 'items')
+const stepText = (step: Fields) => textOf(step, 300, 'text', ...bodyNames, 'points', 'items')
 
 /** On a line of time the date is the label, and what happened then begins the words under it. */
 function withDateFirst(step: Fields): Fields {
