@@ -49,7 +49,8 @@ export function normalizeDesign(
   return { design: page.name, title: hasTitle ? title : '', places, ...(date && { date }) }
 }
 
-const hasContent = (content: PlaceContent | undefined) => !!content && Object.keys(content).length > 0
+const hasContent = (content: unknown) =>
+  typeof content === 'object' && content ? Object.keys(content).length > 0 : textField(content) !== ''
 
 function contentOf(
   written: unknown,
@@ -57,12 +58,9 @@ function contentOf(
   place: Place,
   placedLayout: PlacedReader,
 ): PlaceContent {
-  if (!written || (typeof written === 'string' && !written.trim())) return {}
-  if (isRecord(written)) {
-    if (Object.keys(written).length === 0) return {}
-    const layout = placedLayout(written, place)
-    if (layout) return layout
-  }
+  if (!hasContent(written)) return {}
+  const layout = isRecord(written) && placedLayout(written, place)
+  if (layout) return layout
   const isId = kind === 'picture' && typeof written === 'string'
   return normalizeColumnContent(isId ? { image: written } : written, place)
 }
@@ -70,7 +68,7 @@ function contentOf(
 /** For a deck that is no longer in a template: the nearest of the other layouts. */
 export function inUsualLayout({ design: _, places, layout: __, ...slide }: Fields): Fields {
   if (slide.html || slide.elements) return { ...slide, layout: slide.html ? 'html' : 'canvas' }
-  const contents = (Array.isArray(places) ? places : []).filter(one => one && !(isRecord(one) && !Object.keys(one)[0]))
+  const contents = (Array.isArray(places) ? places : []).filter(hasContent)
   const shown = contents.find(one => isRecord(one) && !one.text && !one.bullets) as ColumnContent | undefined
   const words = contents.flatMap(one => (one === shown ? [] : isRecord(one) ? (one.bullets ?? one.text) : one)).flat()
   if (shown && 'layout' in shown) return { ...slide, ...shown }
