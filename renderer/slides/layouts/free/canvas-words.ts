@@ -3,7 +3,7 @@ import type { ElementOf } from '../../../../shared/slides/deck'
 import type { TextPara } from '../../../../shared/slides/elements'
 import { markWidth, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
-import type { Fitted } from '../pieces/fit'
+import { type Fitted, shrink } from '../pieces/fit'
 import { limited } from '../pieces/geometry'
 import { white } from '../pieces/ink'
 import { rect } from '../pieces/shapes'
@@ -91,13 +91,12 @@ function fitCanvasText(
   { size: start, font = 'body', bold }: WordsLook,
   { m }: CanvasContext,
 ): Fitted<TextBlock> {
-  const floor = Math.min(start, Math.max(10, (start * 6) / 10))
-  for (let size = start; ; size = Math.max(floor, Math.round(2 * size - (size > 24 ? 2 : 1)) / 2)) {
+  const sizes = { from: start, to: Math.min(start, Math.max(10, 0.6 * start)), step: start > 24 ? 1 : 0.5 }
+  const measure = (size: number) => {
     const pitch = size >= 26 || (font === 'head' && bold) ? 1.24 : 1.36
-    const block = m.text(parasAt(size), Math.max(8, w), { ...spaced(size, pitch), font, bold })
-    const fits = block.h <= most + 0.5
-    if (fits || size <= floor) return [block, fits]
+    return m.text(parasAt(size), Math.max(8, w), { ...spaced(size, pitch), font, bold })
   }
+  return shrink(sizes, measure, ({ h }) => h <= most + 0.5)
 }
 
 function canvasItemParas(element: ElementOf<'bullets'>, size: number, look: WordsLook, theme: DeckTheme): TextPara[] {

@@ -1,12 +1,11 @@
 import { messageOf } from '../../../../shared/basics/values'
 import type { ElementType } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
-import type { Layout, LayoutContext } from '../context'
-import { areaOf, bottomOf, overlapOf } from '../pieces/geometry'
+import type { Layout } from '../context'
+import { areaOf, overlapOf } from '../pieces/geometry'
 import { layers } from '../pieces/shapes'
-import { inPoints } from '../pieces/warnings'
 import { layoutCanvasElement } from './canvas-element'
-import { type FreePage, footerTop, freePage, isOverTitle } from './page'
+import { faultOfPlace, freePage } from './page'
 
 /** An element that holds content, as it came to stand. Shapes and lines may lie anywhere. */
 interface Standing {
@@ -32,23 +31,12 @@ export const layoutCanvas: Layout<'canvas'> = (slide, context) => {
       context.warn(`element ${i + 1} (${type}) could not be laid out (${messageOf(error)})`)
     }
   }
-  for (const one of standing) checkPlace(one, page, context)
+  for (const { number, type, box, low } of standing) {
+    const fault = !low && faultOfPlace(box, page)
+    if (fault) context.warn(`element ${number} (${type}) ${fault}`)
+  }
   for (const text of overlaps(standing).slice(0, 4)) context.warn(text)
   return { els: [...page.els, ...own], bare: page.bare }
-}
-
-function checkPlace({ number, type, box, low }: Standing, free: FreePage, context: LayoutContext) {
-  const { warn } = context
-  const { titleBottom = 0, limit, bare } = free
-  if (isOverTitle(box, free)) {
-    warn(
-      inPoints`element ${number} (${type}) is over the title (it starts at y ${box.y}, the title ends at ${titleBottom}) — move it down, or leave out the slide's title and draw your own`,
-    )
-  } else if (!bare && !low && bottomOf(box) > limit + 1) {
-    warn(
-      inPoints`element ${number} (${type}) runs into the footer (down to y ${bottomOf(box)}) — keep it above ${footerTop(context)}, or set footer: false`,
-    )
-  }
 }
 
 function overlaps(standing: Standing[]): string[] {

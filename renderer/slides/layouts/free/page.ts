@@ -5,6 +5,7 @@ import { bottomOf } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { layers, rect } from '../pieces/shapes'
 import { slideTitle } from '../pieces/slide-title'
+import { inPoints } from '../pieces/warnings'
 import { canvasColor } from './canvas-context'
 
 /** What a slide on which the model places things itself has before the first of them. */
@@ -19,12 +20,13 @@ export interface FreePage {
   bare: boolean
 }
 
-/** Content ends above the footer. */
-export const footerTop = ({ page }: LayoutContext) => page.h - 34
-
-/** What ends above the title is no more over it than what begins below. */
-export const isOverTitle = (box: Box, { titleTop = 0, titleBottom = 0 }: FreePage) =>
-  box.y < titleBottom - 1 && bottomOf(box) > titleTop + 1
+/** What is wrong with the place of something, if anything is. What ends above the title is no more over it than what begins below. */
+export function faultOfPlace(box: Box, { titleTop = 0, titleBottom = 0, limit, bare }: FreePage): string | undefined {
+  if (box.y < titleBottom - 1 && bottomOf(box) > titleTop + 1)
+    return inPoints`is over the title (it starts at y ${box.y}, the title ends at ${titleBottom}) — move it down, or leave out the slide's title and draw your own`
+  if (!bare && bottomOf(box) > limit + 1)
+    return inPoints`runs into the footer (down to y ${bottomOf(box)}) — keep it above ${limit}, or set footer: false`
+}
 
 export function freePage(
   { title: text, background, footer }: SlideOf<'canvas' | 'html'>,
@@ -39,7 +41,7 @@ export function freePage(
     els: layers(ground && { ...ground, name: 'Background' }, title?.els),
     titleTop: place?.y,
     titleBottom: title && (place ? bottomOf(place) : title.bottom),
-    limit: bare ? context.page.h : footerTop(context),
+    limit: bare ? context.page.h : context.page.h - 34,
     bare,
   }
 }

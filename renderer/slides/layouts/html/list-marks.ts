@@ -2,10 +2,9 @@ import { lookUp } from '../../../../shared/basics/look-up'
 import type { TextPara } from '../../../../shared/slides/elements'
 import { markWidth } from '../../../../shared/slides/paragraphs'
 import { twoDecimals } from '../../../../shared/slides/paths'
-import { numberWidth } from '../pieces/text'
 import { parseCssColor } from '../values/css-paint'
 import { fragmentsOf } from './lines'
-import { borderBox, contentBox, hasWords, isElement, textColorOf } from './reading'
+import { borderBox, hasWords, isElement, textColorOf } from './reading'
 
 /** The bullet or number before a block of words. */
 export interface Marking {
@@ -27,18 +26,11 @@ export function listMarkOf(block: Element, size: number, color: string): Marking
   const own = /^"(.*)"$/.exec(type)?.[1]?.trim()
   const sign = own ?? lookUp({ circle: '○', square: '■' }, type) ?? '•'
   const counts = own === undefined && numbered.test(type)
-  const indent = counts ? numberRoom(item, size) : markWidth(sign, size)
+  // As a browser has them, numbers stand right before their words.
+  const indent = counts ? (0.5 + 0.56 * String(numberOf(item)).length) * size : markWidth(sign, size)
   const markColor = textColorOf(getComputedStyle(item, '::marker')) ?? color
   const kind = counts ? { number: numberOf(item) } : { bullet: true, level: 0 as const, mark: sign }
   return { mark: { ...kind, markColor, markAt: 0 }, indent, outside: indent }
-}
-
-/** Numbers begin where their list does, if that leaves them enough room. */
-function numberRoom(item: Element, size: number): number {
-  const list = item.parentElement
-  const written = list ? contentBox(borderBox(item), getComputedStyle(item)).x - borderBox(list).x : 0
-  const least = (0.5 + 0.56 * String(numberOf(item)).length) * size
-  return written < least ? numberWidth(size) : Math.min(written, numberWidth(size))
 }
 
 /** An item that holds blocks, such as a list of its own, has its mark before the first of them. */
