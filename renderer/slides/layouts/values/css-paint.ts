@@ -3,6 +3,7 @@ import { lookUp } from '../../../../shared/basics/look-up'
 import { colorOfChannels } from '../../../../shared/slides/colors'
 import type { Corners } from '../../../../shared/slides/corners'
 import type { Gradient, Shadow, Size } from '../../../../shared/slides/elements'
+import { parseCssColor as channelsIn } from '../../../kit/color-under-point'
 
 export interface CssColor {
   /** "#RRGGBB". */
@@ -20,31 +21,13 @@ export function parseCssColor(text: string): CssColor | null {
   return color && color.a > invisible ? color : null
 }
 
+const isColor = new RegExp(`^(?:${colorPattern.source}|transparent)$`, 'i')
+
 /** Reads a colour, also one that is transparent. */
 function readColor(text: string): CssColor | null {
-  if (/^transparent$/i.test(text)) return { hex: '#000000', a: 0 }
-  const rgb = /^rgba?\(\s*(-?[\d.]+)[\s,]+(-?[\d.]+)[\s,]+(-?[\d.]+)\s*(?:[,/]\s*([\d.]+)(%?)\s*)?\)$/i.exec(text)
-  if (rgb) {
-    const a = Number(rgb[4] ?? 1) / (rgb[5] ? 100 : 1)
-    return { hex: colorOfChannels(rgb.slice(1, 4).map(Number)), a: Math.min(1, a) }
-  }
-  if (/^(?:color|(?:ok)?l(?:ab|ch))\(/i.test(text)) return inSrgb(text)
-  if (!/^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(text)) return null
-  const whole = (text.length <= 5 ? text.replace(/\w/g, '$&$&') : text).toUpperCase()
-  return { hex: whole.slice(0, 7), a: Number.parseInt(whole.slice(7) || 'FF', 16) / 255 }
-}
-
-let pen: OffscreenCanvasRenderingContext2D | null | undefined
-
-/** What was written as `oklch()` or `color-mix()` is computed in that colour space. A canvas knows them all. */
-function inSrgb(text: string): CssColor | null {
-  pen ??= globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d')
-  if (!pen) return null
-  pen.fillStyle = '#000000' // stays when the text is no colour
-  pen.fillStyle = `color(from ${text} srgb r g b / alpha)`
-  const [red, green, blue, a = 1] = (String(pen.fillStyle).match(/(?<= )-?[\d.]+(?:e-?\d+)?/g) ?? []).map(Number)
-  if (red === undefined || green === undefined || blue === undefined) return null
-  return { hex: colorOfChannels([red, green, blue].map(share => 255 * share)), a }
+  if (!isColor.test(text)) return null
+  const [red, green, blue, a] = channelsIn(text)
+  return { hex: colorOfChannels([red, green, blue]), a }
 }
 
 const degreesIn = { deg: 1, turn: 360, rad: 180 / Math.PI, grad: 0.9 }
