@@ -175,6 +175,5 @@ function sideSpace(side: 'left' | 'right', style: Style): string {
   const widths = [`margin-${side}`, `border-${side}-width`, `padding-${side}`].map(name =>
     lengthIn(style.getPropertyValue(name)),
   )
-  const ems = sum(widths) / fontSizeOf(style)
-  return ems >= 0.75 ? emSpace.repeat(Math.round(ems)) : ems >= 0.2 ? enSpace : ''
+  return roomFor(sum(widths) / fontSizeOf(style))
 }
