@@ -1,18 +1,15 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
-import { parse } from 'smol-toml'
 import { McpClient } from '../main/mcp/client/mcp-client'
-import { parseToml } from '../main/mcp/imports/toml'
 import { SkillLibrary } from '../main/skills/disk/skill-library'
 import { referenceProgram } from '../tests/services/mcp'
 import { ms, race, row, times } from './measure'
 
 export async function main(): Promise<void> {
   await measureClients()
-  await measureToml()
   await measureSkills()
 }
 
@@ -67,51 +64,6 @@ async function measureClients(): Promise<void> {
   const called = await race(9, { ours: calls(ours), theirs: calls(theirs) })
   row('1,000 calls of a tool', ms(called.ours), beside(called), 'under 1 times')
   await Promise.all([ours.close(), theirs.close()])
-}
-
-function* tomlFilesIn(dir: string): Generator<string> {
-  try {
-    for (const entry of readdirSync(dir, { withFileTypes: true })) {
-      if (entry.isDirectory()) yield* tomlFilesIn(join(dir, entry.name))
-      else if (entry.isFile() && entry.name.endsWith('.toml')) yield join(dir, entry.name)
-    }
-  } catch {
-    // not on this system, or closed to us
-  }
-}
-
-/** We leave dates, and numbers that are not decimal, as the texts they are. */
-function isSame(ours: unknown, theirs: unknown): boolean {
-  if (theirs instanceof Date) return typeof ours === 'string'
-  if (typeof theirs === 'number' && typeof ours === 'string') return /^(0[xob]|[+-]?(inf|nan)$)/.test(ours)
-  if (typeof theirs !== 'object' || typeof ours !== 'object') return ours === theirs
-  const [mine, others] = [Object.entries(ours ?? {}), Object.entries(theirs ?? {})]
-  return (
-    mine.length === others.length &&
-    mine.every(([key, value], i) => key === others[i]?.[0] && isSame(value, others[i]?.[1]))
-  )
-}
-
-/** Every valid TOML file of the system's packages, among them the test suite of the format. */
-async function measureToml(): Promise<void> {
-  const recordOf = (read: (text: string) => unknown, text: string) => {
-    try {
-      return read(text)
-    } catch {
-      return undefined
-    }
-  }
-  const files = ['/usr/share', '/usr/lib']
-    .flatMap(dir => [...tomlFilesIn(dir)])
-    .filter(file => !file.includes('/invalid/'))
-  const texts = files.map(file => readFileSync(file, 'utf8')).filter(text => recordOf(parse, text))
-  const same = texts.filter(text => isSame(recordOf(parseToml, text), parse(text)))
-  row('TOML files of this system', `${texts.length}`, `${same.length} give the same records as smol-toml`, 'all')
-  const { ours, theirs } = await race(9, {
-    ours: () => same.map(text => parseToml(text)),
-    theirs: () => same.map(text => parse(text)),
-  })
-  row('reading them', ms(ours), `${times(ours, theirs)} the package smol-toml`)
 }
 
 async function measureSkills(): Promise<void> {

@@ -84,9 +84,6 @@ declare module 'ajv' {
     compile(schema: object): (value: unknown) => boolean
   }
 }
-declare module 'smol-toml' {
-  export function parse(text: string): unknown
-}
 declare module 'pptxgenjs' {
   export default class PptxGenJS {
     layout: string

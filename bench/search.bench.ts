@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { FileToolContext } from '../main/workspace/files/file-tool'
+import type { FileToolContext } from '../main/workspace/file-tool'
 import { searchFiles } from '../main/workspace/files/search/search-files'
 import { ms, race, row, times } from './measure'
 

@@ -20,7 +20,7 @@ const chatRooms = ['requests', 'state', 'media', 'calls', 'honesty', 'steps'].ma
 
 /**
  * The rooms, first match wins. `may` lists what a file there imports besides its own room; a plain name means the
- * whole room, `name/door` only its index.ts.
+ * whole room, `name/door` only its index.ts. `not` takes from that.
  */
 const rooms = [
   { in: 'shared/page-port.ts', may: [] },
@@ -33,6 +33,7 @@ const rooms = [
   { in: 'main/tool-table.ts', may: ['main/*/door', 'main/areas.ts'] },
   { in: 'main/shell/', may: ['shared/', 'desktop/door', 'desktop/early.ts'] },
   ...chatRooms.map((room, i) => ({ in: room, may: [...forAreas, 'main/chat/*.ts', ...chatRooms.slice(0, i)] })),
+  ...['main/documents/', 'main/safety/'].map(room => ({ in: room, may: forAreas, not: ['main/workspace/'] })),
   { in: 'main/*/', may: forAreas },
   { in: 'renderer/kit/', may: ['shared/'] },
   { in: 'renderer/documents/', may: ['shared/', 'renderer/kit/threads.ts'] },
@@ -125,7 +126,9 @@ for (const top of ['shared', 'desktop', 'main', 'bridges', 'renderer'].filter(na
         continue
       }
       const target = targetOf(file, specifier)
-      if (target.startsWith(own) || room.may.some(pattern => allowed(pattern, target))) continue
+      const isOpen =
+        room.may.some(pattern => allowed(pattern, target)) && !room.not?.some(path => target.startsWith(path))
+      if (target.startsWith(own) || isOpen) continue
       faults.push(`${path}: may not import ${target}`)
     }
   }

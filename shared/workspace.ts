@@ -2,6 +2,9 @@ import { sizeText } from './basics/format'
 import { wordsTold } from './basics/word-count'
 import { translate } from './texts/translate'
 
+/** What a project tells assistants that work in it. The first file that says something counts. */
+export const projectInstructionFiles = ['AGENTS.md', 'ORVA.md', 'CLAUDE.md', '.github/copilot-instructions.md']
+
 /** One line of a shown change: unchanged, removed, added, or a note standing for lines left out. */
 export interface DiffRow {
   t: ' ' | '-' | '+' | '@'

@@ -1,8 +1,7 @@
 import type { ApprovalMode } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import type { ApprovalRequest, WriteApproval } from '../../shared/tools/tool'
-import { judgeCommand } from './safety/is-safe-command'
-import { isRunByOthers, steersLaterChats } from './safety/run-by-others'
+import { isRunByOthers, judgeCommand, steersLaterChats } from '../safety'
 
 export interface Approver {
   /** Read at this call, so a changed setting counts at once. */

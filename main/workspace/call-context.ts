@@ -4,7 +4,7 @@ import { bytesToPicturePart, longPictureParts, readAttachment, type ToolRun, typ
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
-import type { DrawPdfPage, FileToolContext, FillPdfForm, TakePdfPages } from './files/file-tool'
+import type { DrawPdfPage, FileToolContext, FillPdfForm, TakePdfPages } from './file-tool'
 import { madeFilesOf } from './files/make/when-to-offer'
 import { lastNamed } from './plain-name'
 import { resultOf } from './tables/calculate'

@@ -1,4 +1,6 @@
 /** What is done with the contents of files. Nobody knows who made them, so that all of it runs in a thread. */
+
+import { doWorkbookWork, toldFormulas, wordBytes } from '../documents'
 import { workOn } from '../shell/work-on'
 import { checkJsonText } from './checks/check-json'
 import { scriptForm } from './checks/script-form'
@@ -6,9 +8,6 @@ import { editOffice } from './files/edit/edit-office'
 import { editText, newContent } from './files/edit/new-content'
 import { linesOf } from './files/lines-of'
 import { searchFolders, searchText } from './files/search/search-folders'
-import { wordBytes } from './office/new-word/write-word'
-import { toldFormulas } from './sheets/formulas/told-formulas'
-import { doWorkbookWork } from './sheets/workbook-work'
 
 const works = {
   checkJsonText,

@@ -1,10 +1,10 @@
 import { isAbsolute, join } from 'node:path'
 import { changeRequests } from '../../shared/channels/files'
 import { translate } from '../../shared/texts/translate'
+import { engines } from '../safety'
 import { answeringFolders, answerRequests, isFolder, log, type Program, tellUser } from '../shell'
 import { leftNotes } from './disk/writing-notes'
 import { readProjectInstructions } from './files/project-instructions'
-import { engines } from './safety/engines'
 import { backupsIn, pruneBackups } from './undo/backups'
 import type { UndoContext } from './undo/undo-change'
 

@@ -3,12 +3,12 @@ import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { valueText } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
+import { ToolInputError } from '../../shared/tools/tool-failure'
 import { isInsideFolders, realPathOf, samePath } from '../shell'
+import { isThere } from '../shell/disk/is-there'
 import { goneFolder } from './disk/gone-folder'
 import { mayBeReached } from './disk/is-open'
-import { isThere } from './disk/is-there'
 import { plainName } from './plain-name'
-import { ToolInputError } from './tool-failure'
 
 /**
  * The absolute path that a tool's argument means, proven to lie in the open folders. Without an argument it is the first

@@ -3,6 +3,8 @@ import { modeOf } from '../../shared/tools/leave'
 import type { ToolResult } from '../../shared/tools/tool'
 import { failedCall } from '../../shared/tools/tool-failure'
 import { mediaListText, type ToolFamily, type ToolRun, type Turn } from '../chat'
+import { wordOrdersHint } from '../documents'
+import { getReadyForCommands } from '../safety'
 import type { Program } from '../shell'
 import { approverOf, fileContextOf, type SlidesHelp, shellContextOf } from './call-context'
 import { WorkReview } from './checks/work-review'
@@ -17,8 +19,6 @@ import { makeFile, makeFileToolDef } from './files/make/make-file'
 import { fileIntentPattern, hasOwnWordFile, madeFilesOf, offersFiles } from './files/make/when-to-offer'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
-import { wordOrdersHint } from './office/restyle/word-orders'
-import { getReadyForCommands } from './safety/is-safe-command'
 
 /** The tools with which the model works in the folders that the user opened. */
 export function workspaceTools(program: Program, registry: TaskRegistry, slides?: SlidesHelp): ToolFamily {

@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import type { ApprovalRequest, ToolResult } from '../../shared/tools/tool'
 import type { FileChangeMeta } from '../../shared/workspace'
-import type { FileToolContext } from './files/file-tool'
+import type { FileToolContext } from './file-tool'
 import { runFileTool } from './files/run-file-tool'
 
 /** An open folder with files in it, and a user who says yes. */

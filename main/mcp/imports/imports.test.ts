@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { scanMcpImports } from './scan-imports'
-import { parseToml } from './toml'
 
 test('servers are found in the files of other applications, and a broken file costs only its own, and is named', async () => {
   const home = mkdtempSync(join(tmpdir(), 'home-'))
@@ -40,32 +39,4 @@ test('servers are found in the files of other applications, and a broken file co
     { app: 'vscode', servers: [{ url: 'http://a.test//,}', sse: true }] },
     { app: 'windsurf', servers: [{ name: 'notes' }] },
   ])
-})
-
-test.each([
-  ['a."b.c" . d = 1_000 # note\r\n[e]\nf = -1.5e3\n[e.g]', { a: { 'b.c': { d: 1000 } }, e: { f: -1500, g: {} } }],
-  ['[[a]]\nb = true\n[[a]]\n[a.c]\nd = 0x1F', { a: [{ b: true }, { c: { d: '0x1F' } }] }],
-  [
-    'a = [ # why\n [1], { b.c = "#" },\n]\nt = 2024-01-02 03:04:05Z',
-    { a: [[1], { b: { c: '#' } }], t: '2024-01-02 03:04:05Z' },
-  ],
-  [String.raw`a = ["\"\\n\u4e2d\U0001F600", 'C:\new', '']`, { a: ['"\\n中😀', 'C:\\new', ''] }],
-  ['a = """\none \\\n   two\\\\\n\\"""x""""\nb = \'\'\'\\n\n\'\'\'', { a: 'one two\\\n"""x"', b: '\\n\n' }],
-])('TOML %j', (text, record) => {
-  expect(parseToml(text)).toEqual(record)
-})
-
-test.each([
-  ['a = "open\nb = "x"', 'a string is not closed (line 1)'],
-  ['\na = [1,\n2', 'an array is not closed (line 3)'],
-  ['a = { b = 1,\n}', 'an inline table is not closed (line 1)'],
-  ['[[a]', '] was expected (line 1)'],
-  ['a =\nb = 1', 'a value was expected (line 1)'],
-])('TOML %j fails', (text, error) => {
-  expect(() => parseToml(text)).toThrow(`TOML: ${error}`)
-})
-
-test("no table of a TOML file reaches the program's own objects", () => {
-  parseToml('[__proto__]\nspoiled = 1\n[constructor.prototype]\nspoiled = 1\n[a]\nb = { __proto__.spoiled = 1 }')
-  expect({}).not.toHaveProperty('spoiled')
 })

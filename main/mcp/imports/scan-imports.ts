@@ -1,5 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { parse } from 'smol-toml'
 import { fieldsOf, messageOf } from '../../../shared/basics/values'
 import { parseLooseJson } from '../../../shared/formats/loose-json'
 import { findMcpServers, serversInMap } from '../../../shared/mcp/config'
@@ -7,7 +8,6 @@ import type { McpImportApp, McpImportSource } from '../../../shared/mcp/mcp'
 import type { McpServerConfig } from '../../../shared/settings/settings'
 import { log } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
-import { parseToml } from './toml'
 
 interface Computer {
   home: string
@@ -73,7 +73,7 @@ const readers: Record<McpImportApp, Reader> = {
     )
     return withoutRepeats([...serversInMap(mcpServers, app), ...ofProjects])
   },
-  codex: (text, app) => serversInMap(parseToml(text).mcp_servers, app),
+  codex: (text, app) => serversInMap(parse(text).mcp_servers, app),
   cursor: anyShape,
   vscode: anyShape,
   windsurf: anyShape,

@@ -1,5 +1,5 @@
 import { isInsideFolders } from '../../shell'
-import { isThere } from '../disk/is-there'
+import { isThere } from '../../shell/disk/is-there'
 import { entersWorktrees } from '../git/own-worktrees'
 import { type ChangedFiles, canBeChecked } from './check-changed-files'
 import { detectTestCommand } from './test-command'

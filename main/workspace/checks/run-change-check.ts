@@ -3,7 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { VerifyMeta } from '../../../shared/workspace'
 import { type Approver, approveCommand } from '../approve-action'
 import { ShellProcess } from '../commands/shell-process'
-import { failureText } from '../tool-failure'
+import { failureText } from '../failure-text'
 import { type ChangedFiles, checkChangedFiles } from './check-changed-files'
 import type { ChangeCheckPlan } from './plan-change-check'
 

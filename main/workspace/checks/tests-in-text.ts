@@ -1,4 +1,4 @@
-import { commandsInLine } from '../safety/is-safe-command'
+import { commandsInLine } from '../../safety'
 
 /** What runs programs with a Python project's own packages. */
 export const pythonRunner = '(?:(?:uv|poetry|pipenv|pdm) run )?'

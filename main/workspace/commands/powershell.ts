@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { delimiter, isAbsolute, join } from 'node:path'
-import { partsOfChain } from '../safety/powershell'
+import { partsOfChain } from '../../safety'
 
 let found: string | undefined
 

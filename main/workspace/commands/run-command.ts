@@ -2,10 +2,11 @@ import { ellipsize, numberBetween, valueText } from '../../../shared/basics/valu
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
+import { ToolInputError } from '../../../shared/tools/tool-failure'
 import type { CommandMeta } from '../../../shared/workspace'
 import { type Approver, approveCommand, deniedText } from '../approve-action'
 import { statOf } from '../disk/stat-of'
-import { failureText, ToolInputError } from '../tool-failure'
+import { failureText } from '../failure-text'
 import { resolveToolPath } from '../tool-path'
 import type { ShellRequest } from './shell-task'
 

@@ -1,8 +1,8 @@
 import { constants } from 'node:fs'
 import { type FileHandle, lstat, open } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
+import { ChangedMeanwhile, ToolInputError } from '../../../shared/tools/tool-failure'
 import { realPlaceOf } from '../../shell'
-import { ChangedMeanwhile, ToolInputError } from '../tool-failure'
 import { assertInside } from '../tool-path'
 
 /** Longer files are neither read as a whole nor edited. */

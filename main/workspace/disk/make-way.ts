@@ -1,7 +1,7 @@
 import { lstat, readdir, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { samePath } from '../../shell'
-import { isThere } from './is-there'
+import { isThere } from '../../shell/disk/is-there'
 
 /**
  * Whether something can come back to its place. Empty folders make way: they are what stays of a folder that was made for

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Approver } from '../approve-action'
-import { looked } from '../files/file-tool'
+import { looked } from '../file-tool'
 import { unlessSilent } from './silent-folders'
 
 vi.mock('../../shell/disk/answering-folders', () => ({ answeringFolders: async () => [] }))

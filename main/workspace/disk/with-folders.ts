@@ -1,6 +1,6 @@
 import { mkdir, rmdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { isThere } from './is-there'
+import { isThere } from '../../shell/disk/is-there'
 
 /** Makes the folders above a path for what is to be put there. When that fails, they go again. */
 export async function withFoldersFor(path: string, put: () => Promise<void>): Promise<void> {

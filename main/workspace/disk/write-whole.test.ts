@@ -3,7 +3,7 @@ import { chmodSync, chownSync, lstatSync, readdirSync, statSync, symlinkSync, ut
 import { link, lstat, open, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { ChangedMeanwhile } from '../tool-failure'
+import { ChangedMeanwhile } from '../../../shared/tools/tool-failure'
 import { Workspace } from '../workspace.fixture'
 import { createGuarded, overwriteGuarded } from './write-whole'
 

@@ -5,7 +5,7 @@ import { sizeText } from '../../../shared/basics/format'
 import { fileFacts } from '../../../shared/formats/file-kinds'
 import { nameInArchive } from '../../../shared/formats/older-encoding'
 import { translate } from '../../../shared/texts/translate'
-import { ToolInputError } from '../tool-failure'
+import { ToolInputError } from '../../../shared/tools/tool-failure'
 
 /** In memory. A file that unpacks to more is made to fill it. */
 export const largestZip = 500 * 1024 * 1024

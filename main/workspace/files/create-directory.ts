@@ -1,11 +1,11 @@
 import { mkdir } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { isFolder } from '../../shell'
+import { isThere } from '../../shell/disk/is-there'
 import { approveAction } from '../approve-action'
-import { isThere } from '../disk/is-there'
-import { ToolInputError } from '../tool-failure'
+import { changed, denied, type FileTool, looked } from '../file-tool'
 import { newToolPath, resolveToolPath } from '../tool-path'
-import { changed, denied, type FileTool, looked } from './file-tool'
 
 /** Makes a folder, and the folders above it that are missing. */
 export const createDirectory: FileTool = async (args, context) => {

@@ -1,11 +1,11 @@
 import { lstat, readdir } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { isInsideFolders, samePath } from '../../shell'
 import { approveAction } from '../approve-action'
-import { ToolInputError } from '../tool-failure'
+import { changed, denied, type FileTool, type FileToolContext } from '../file-tool'
 import { resolveToolPath } from '../tool-path'
 import { backupFile, folderSizeUpTo } from '../undo/backups'
-import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
 
 /** Moves a file or folder to the trash. */
 export const deleteFile: FileTool = async (args, context) => {

@@ -5,9 +5,9 @@ import { pipeline } from 'node:stream/promises'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import { fileKind } from '../../../shared/formats/file-kinds'
 import { heicToJpeg, type Program } from '../../shell'
+import { isThere } from '../../shell/disk/is-there'
 import { fileAt } from '../disk/file-at'
 import { largestText, readGuarded, withGuarded } from '../disk/guarded-file'
-import { isThere } from '../disk/is-there'
 import { existingToolPath } from '../tool-path'
 
 /** Copies a file into the conversation's own, so that it stays there whatever becomes of the folder. Null where none is. */

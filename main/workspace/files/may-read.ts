@@ -1,11 +1,11 @@
 import { basename } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
+import { mayLeadToSecrets } from '../../safety'
 import type { Approver } from '../approve-action'
 import { fileAt } from '../disk/file-at'
 import { statOf, versionOf } from '../disk/stat-of'
-import { mayLeadToSecrets } from '../safety/paths'
+import type { FileToolContext } from '../file-tool'
 import { existingToolPath } from '../tool-path'
-import type { FileToolContext } from './file-tool'
 
 type Reader = Approver & Pick<FileToolContext, 'roots' | 'known'>
 

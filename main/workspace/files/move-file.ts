@@ -1,16 +1,16 @@
 import { rename, rm } from 'node:fs/promises'
 import { fileFacts } from '../../../shared/formats/file-kinds'
 import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../../../shared/tools/tool-failure'
+import { placesOfCopy } from '../../safety'
 import { samePath } from '../../shell'
+import { isThere } from '../../shell/disk/is-there'
 import { approveWrite } from '../approve-action'
-import { isThere } from '../disk/is-there'
 import { withFoldersFor } from '../disk/with-folders'
-import { placesOfCopy } from '../safety/run-by-others'
-import { ToolInputError } from '../tool-failure'
+import { changed, denied, type FileTool, type FileToolContext } from '../file-tool'
 import { existingToolPath, newToolPath } from '../tool-path'
 import { copyItem, discard, markOfChange } from '../undo/backups'
 import { assertTextName } from './edit/text-name'
-import { changed, denied, type FileTool, type FileToolContext } from './file-tool'
 
 /** Moves or renames a file or folder. */
 export const moveFile: FileTool = async (args, context) => {

@@ -2,11 +2,9 @@ import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { textBlock } from '../../../shared/model-texts/text-block'
 import { translate } from '../../../shared/texts/translate'
+import { projectInstructionFiles } from '../../../shared/workspace'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { readGuarded } from '../disk/guarded-file'
-
-/** What a project tells assistants that work in it. The first file that says something counts. */
-export const projectInstructionFiles = ['AGENTS.md', 'ORVA.md', 'CLAUDE.md', '.github/copilot-instructions.md']
 
 const largestFile = 400_000
 const longestText = 24_000

@@ -3,14 +3,13 @@ import { isAbsolute, join, relative, resolve } from 'node:path'
 import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
 import type { Worktree } from '../../../shared/workspace'
+import { isOwnRepository, programsOf, runGit } from '../../safety'
 import { log, namesIn, realPathOf } from '../../shell'
+import { isThere } from '../../shell/disk/is-there'
 import { type Approver, approveAction } from '../approve-action'
 import { lastOutputLine } from '../commands/command-output'
-import { isThere } from '../disk/is-there'
-import { failureText } from '../tool-failure'
+import { failureText } from '../failure-text'
 import { worktreesDir } from './own-worktrees'
-import { isOwnRepository, programsOf } from './repository'
-import { runGit } from './run-git'
 
 export interface Settlement {
   /** False: nothing had changed, so it is gone. */

@@ -1,8 +1,8 @@
 import type { TextEdit } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../../../shared/tools/tool-failure'
 import type { DiffRow } from '../../../shared/workspace'
-import type { FileToolContext } from '../files/file-tool'
-import { ToolInputError } from '../tool-failure'
+import type { FileToolContext } from '../file-tool'
 import { refusePdf } from './pdf-pages'
 
 /** The fields of a form are all that can change in a PDF that stays as it is. */

@@ -3,12 +3,12 @@ import type { Answer, HiddenPage } from '../../../desktop'
 import { ellipsize } from '../../../shared/basics/values'
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../../../shared/tools/tool-failure'
+import { pointsOfChinese } from '../../documents'
 import { contentTypeOf, heicToJpeg, type Program, withDrawnCodes } from '../../shell'
 import { contentHashOf } from '../disk/content-hash'
 import { fileAt } from '../disk/file-at'
-import type { FileToolContext } from '../files/file-tool'
-import { pointsOfChinese } from '../style-words'
-import { ToolInputError } from '../tool-failure'
+import type { FileToolContext } from '../file-tool'
 
 /** What draws pages. */
 export type PageHost = Pick<Program, 'previews'> & { platform: Pick<Program['platform'], 'hidden' | 'pictures'> }

@@ -1,5 +1,5 @@
 import { contentHashOf } from '../disk/content-hash'
-import type { FileToolContext } from '../files/file-tool'
+import type { FileToolContext } from '../file-tool'
 import { printPage } from './print'
 
 /** Drawing more takes minutes. */

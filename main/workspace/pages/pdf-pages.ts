@@ -1,9 +1,9 @@
 import { sizeText } from '../../../shared/basics/format'
 import type { PdfPart } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { contentHashOf } from '../disk/content-hash'
-import type { FileToolContext } from '../files/file-tool'
-import { ToolInputError } from '../tool-failure'
+import type { FileToolContext } from '../file-tool'
 import { printFile } from './print'
 
 const largestPdfs = 80 * 1024 * 1024

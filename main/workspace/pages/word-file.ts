@@ -1,17 +1,23 @@
 import type { HiddenPage } from '../../../desktop'
 import { decodePercent } from '../../../shared/basics/values'
-import type { FileToolContext } from '../files/file-tool'
-import pageScript from '../in-page/index?bundle'
-import type { PagePicture, Sides, WrittenPage } from '../in-page/records'
-import { type Pages, writePageNumbers } from '../office/new-word/word-contents'
-import type { PictureFile } from '../office/new-word/write-word'
+import {
+  type PagePicture,
+  type Pages,
+  type PictureFile,
+  pageScript,
+  type Sides,
+  type WrittenPage,
+  writePageNumbers,
+} from '../../documents'
+import type { FileToolContext } from '../file-tool'
 import { workOnFile } from '../work-on-file'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
 
 /** HTML as a Word file, on the paper on which it would be printed. */
 export function wordFile(page: FolderPage, context: FileToolContext): Promise<Printed> {
   return withFolderPage(page, context, async (drawn, missing, partAt) => {
-    const run = (call: string) => drawn.run(`(() => { ${pageScript}\nreturn layer.${call} })()`, { isolated: true })
+    const script = await pageScript()
+    const run = (call: string) => drawn.run(`(() => { ${script}\nreturn layer.${call} })()`, { isolated: true })
     const margins = (await run('paperMargins()')) as Sides
     const print = await drawn.print({ paper: a4 })
     const size = sheetOf(print)

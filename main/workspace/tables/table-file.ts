@@ -1,6 +1,6 @@
 import { fieldsOf, isRecord, jsonIn, valueText } from '../../../shared/basics/values'
 import { tablesIn } from '../../../shared/tables/read-tables'
-import { leadsOut } from '../sheets/formulas/ways-out'
+import { leadsOut } from '../../documents'
 
 /**
  * Rows as a .csv file for Excel. It takes one without a byte-order mark for one in the system's old encoding, and opens

@@ -1,7 +1,7 @@
 import { mkdir, rename, rm, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { lowerCaseId } from '../../../shared/basics/random-id'
-import { isThere } from '../disk/is-there'
+import { isThere } from '../../shell/disk/is-there'
 import { assertWhole, copyItem } from './backups'
 
 /** Puts a kept copy of a file or folder in the place of what is there now. That goes only when all of it is copied. */

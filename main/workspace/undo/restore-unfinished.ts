@@ -5,7 +5,7 @@ import { answeringFolders, isFolder } from '../../shell'
 import { contentHash } from '../disk/content-hash'
 import { overwriteGuarded } from '../disk/write-whole'
 import { leftNotes, type WritingNote } from '../disk/writing-notes'
-import { failureText } from '../tool-failure'
+import { failureText } from '../failure-text'
 import { assertWhole, backupFile } from './backups'
 
 /**

@@ -3,8 +3,8 @@ import { dirname, isAbsolute } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { RewindEntry } from '../../../shared/workspace'
 import { isInsideFolders, leadsInside } from '../../shell'
+import { isThere } from '../../shell/disk/is-there'
 import { goneFolder } from '../disk/gone-folder'
-import { isThere } from '../disk/is-there'
 import { isOurs } from './backups'
 
 const operations: unknown[] = ['write', 'edit', 'move', 'mkdir', 'delete'] satisfies RewindEntry['op'][]

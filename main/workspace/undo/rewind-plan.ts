@@ -1,7 +1,7 @@
 import { translate } from '../../../shared/texts/translate'
 import type { RewindEntry, RewindPlanItem } from '../../../shared/workspace'
+import { isThere } from '../../shell/disk/is-there'
 import { contentHash } from '../disk/content-hash'
-import { isThere } from '../disk/is-there'
 import { sideBySide } from '../disk/side-by-side'
 import { entryRefusal, normalizeChangeJournal, refusalsIn } from './rewind-journal'
 import type { UndoContext } from './undo-change'

@@ -1,4 +1,4 @@
-import { copyFileSync, mkdirSync, readFileSync } from 'node:fs'
+import { constants, copyFileSync, mkdirSync, readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { type Shape, shape } from '../../../../shared/basics/shape'
 import { jsonIn } from '../../../../shared/basics/values'
@@ -28,7 +28,7 @@ export class JsonFile<Content = Record<string, unknown>> {
 
   write(text: string): void {
     if (this.found === 'unreadable') return
-    if (this.copyFirst) copyFileSync(this.path, `${this.path}.damaged-${Date.now()}`)
+    if (this.copyFirst) keepCopy(this.path)
     this.copyFirst = false
     writeFileAtomic(this.path, text)
   }
@@ -42,6 +42,17 @@ export class JsonFile<Content = Record<string, unknown>> {
       mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 })
       this.write(text)
     })
+  }
+}
+
+/** Beside the file, and never over an earlier copy. */
+function keepCopy(path: string) {
+  for (let at = Date.now(); ; at++) {
+    try {
+      return copyFileSync(path, `${path}.damaged-${at}`, constants.COPYFILE_EXCL)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    }
   }
 }
 

@@ -3,6 +3,7 @@ import { wordsIn } from '../../../../shared/basics/word-count'
 import { lineRuns } from '../../../../shared/edits/line-runs'
 import { type PlainSigns, plainMarks, plainSpaces } from '../../../../shared/edits/plain-signs'
 import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import {
   type DecodedText,
   decodeTextBytes,
@@ -12,7 +13,6 @@ import {
   type TextEncoding,
 } from '../../../shell/disk/text-encoding'
 import { contentHashOf } from '../../disk/content-hash'
-import { ToolInputError } from '../../tool-failure'
 import { editMissHint } from './edit-miss-hint'
 import { type LineDiff, lineDiff } from './line-diff'
 

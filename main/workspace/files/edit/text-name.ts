@@ -1,7 +1,7 @@
 import { extname } from 'node:path'
 import { fileFacts } from '../../../../shared/formats/file-kinds'
 import { translate } from '../../../../shared/texts/translate'
-import { ToolInputError } from '../../tool-failure'
+import { ToolInputError } from '../../../../shared/tools/tool-failure'
 
 /** Text under the name of a Word file is a broken Word file, of which the model would say that it is ready. */
 export function assertTextName(path: string, { commands }: { commands: boolean }): void {

@@ -2,9 +2,9 @@ import type { PictureFormat, Size } from '../../../../desktop'
 import { lookUp } from '../../../../shared/basics/look-up'
 import { asText, numberBetween } from '../../../../shared/basics/values'
 import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { heicToJpeg } from '../../../shell'
-import { ToolInputError } from '../../tool-failure'
-import type { FileToolContext } from '../file-tool'
+import type { FileToolContext } from '../../file-tool'
 
 const formats: Record<string, PictureFormat> = { '.jpg': 'jpeg', '.jpeg': 'jpeg', '.png': 'png', '.webp': 'webp' }
 

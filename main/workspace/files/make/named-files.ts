@@ -1,13 +1,13 @@
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
 import { plainName } from '../../../../shared/basics/file-types'
 import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { samePath } from '../../../shell'
 import { entriesIn } from '../../../shell/disk/look'
 import { contentHashOf } from '../../disk/content-hash'
 import { largestCopy, readGuarded } from '../../disk/guarded-file'
-import { ToolInputError } from '../../tool-failure'
+import type { FileToolContext } from '../../file-tool'
 import { resolveToolPath } from '../../tool-path'
-import type { FileToolContext } from '../file-tool'
 
 /** Whether "a.pdf#2 + b.pdf" names the file. */
 export function isOf(path: string, asked: string, [first = '']: readonly string[]): boolean {

@@ -3,9 +3,9 @@ import { wordsIn, wordsTold } from '../../../../shared/basics/word-count'
 import { isDocument } from '../../../../shared/formats/file-kinds'
 import { sumsOfAll } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
-import { looked } from '../file-tool'
+import { looked } from '../../file-tool'
+import { onOneLine } from '../../on-one-line'
 import type { SomeLines } from '../lines-of'
-import { onOneLine } from '../on-one-line'
 import { markOfPage } from '../page-marks'
 
 const usualLines = 2000

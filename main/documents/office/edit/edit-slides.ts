@@ -1,0 +1,109 @@
+import { notesShape, type SlideLines, slidesIn, slidesText } from '../../../../shared/office/slides-text'
+import { attributeOf } from '../../../../shared/office/xml'
+import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../../../shared/tools/tool-failure'
+import { OfficePackage } from '../../../shell/disk/office-package'
+import { addNotes, arrangeSlides } from '../../../slides/pptx/own-deck'
+import { slideLines, withSlideLines } from './slide-lines'
+
+interface Slide extends Required<SlideLines> {
+  part: string
+  /** Nothing but words is on it. */
+  isPlain: boolean
+}
+
+type NextSlide = Required<SlideLines> & { number: number }
+
+/** The user's own PowerPoint file, of which slides, their lines and their notes are changed. */
+export class SlidesText {
+  private constructor(
+    private readonly file: OfficePackage,
+    private readonly slides: Slide[],
+  ) {}
+
+  /** Null for what is no PowerPoint file. */
+  static async open(bytes: Buffer): Promise<SlidesText | null> {
+    const file = await OfficePackage.open(bytes).catch(() => null)
+    const main = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
+    if (!file || !main) return null
+    const links = await file.linksOf(main)
+    const listed = [...(await file.text(main)).matchAll(/<p:sldId\s([^>]*)>/g)].map(([, attributes = '']) =>
+      links.find(({ id }) => id === attributeOf(attributes, 'r:id')),
+    )
+    const slides: Slide[] = []
+    for (const part of new Set(listed.flatMap(link => link?.part ?? []))) {
+      const [xml, notes] = [await file.text(part), await notesOf(file, part)]
+      const isPlain = !/<p:(?:pic|graphicFrame)\b/.test(xml)
+      slides.push({ part, isPlain, lines: slideLines(xml), notes: slideLines(notes.shape) })
+    }
+    return new SlidesText(file, slides)
+  }
+
+  /** As `read_file` shows it. */
+  get text(): string {
+    return slidesText(this.slides)
+  }
+
+  async rewrite(text: string): Promise<OfficePackage> {
+    const next = slidesIn(text)
+    if (!next?.length) {
+      throw new ToolInputError(translate('每张幻灯片前面要有 "--- 幻灯片 1 ---" 这样的一行，至少要留一张'))
+    }
+    const order = this.sourcesOf(next)
+    const isSame = order.length === this.slides.length && order.every(({ part }, i) => part === this.slides[i]?.part)
+    const parts = isSame ? order.map(({ part }) => part) : await arrangeSlides(this.file, order)
+    for (const [i, { lines, notes }] of next.entries()) {
+      const part = parts[i] ?? ''
+      const xml = await this.file.text(part)
+      if (!isEqual(slideLines(xml), lines)) this.file.putXml(part, withSlideLines(xml, lines, order[i]?.isCopy))
+      const old = await notesOf(this.file, part)
+      if (isEqual(slideLines(old.shape), notes)) continue
+      if (old.shape)
+        this.file.putXml(
+          old.part,
+          old.xml.replace(old.shape, () => withSlideLines(old.shape, notes)),
+        )
+      else await addNotes(this.file, part, notes.join('\n'))
+    }
+    return this.file
+  }
+
+  /** Which slide each of the next ones was: the one with its words, else the one with its number. All others are new. */
+  private sourcesOf(next: readonly NextSlide[]): { part: string; isCopy: boolean }[] {
+    const free = new Set(this.slides)
+    const found: (Slide | undefined)[] = next.map(() => undefined)
+    const hasNumber = (slide: Slide, { number }: NextSlide) => slide === this.slides[number - 1]
+    const hasWords = (slide: Slide, { lines }: NextSlide) => isEqual(slide.lines, lines)
+    // Several may say the same, or nothing.
+    for (const signs of [[hasNumber, hasWords], [hasWords], [hasNumber]]) {
+      for (const [i, one] of next.entries()) {
+        const slide = found[i] ?? [...free].find(slide => signs.every(fits => fits(slide, one)))
+        if (slide) free.delete(slide)
+        found[i] = slide
+      }
+    }
+    return next.map(({ lines }, i) => {
+      const slide = found[i]
+      return { part: (slide ?? this.modelFor(lines, found, i)).part, isCopy: !slide }
+    })
+  }
+
+  /** What a new slide looks like: the one that it doubles, else one near it that has no pictures and is no cover. */
+  private modelFor(lines: readonly string[], found: readonly (Slide | undefined)[], place: number): Slide {
+    const near = [...found.slice(0, place).reverse(), ...found.slice(place), ...this.slides].filter(
+      slide => slide !== undefined,
+    )
+    const isLike = (slide: Slide) =>
+      slide.isPlain && slide !== this.slides[0] && slide.lines.length > 1 === lines.length > 1
+    return (this.slides.find(slide => isEqual(slide.lines, lines)) ?? near.find(isLike) ?? near[0]) as Slide
+  }
+}
+
+const isEqual = (one: readonly string[], other: readonly string[]) => one.join('\n') === other.join('\n')
+
+/** `shape` holds the words. All are empty where there are no notes. */
+async function notesOf(file: OfficePackage, slide: string) {
+  const part = (await file.linksOf(slide)).find(({ kind }) => kind === 'notesSlide')?.part ?? ''
+  const xml = part && (await file.text(part))
+  return { part, xml, shape: notesShape(xml) }
+}

@@ -1,0 +1,161 @@
+import { ellipsize } from '../../../shared/basics/values'
+import { columnName } from '../../../shared/sheets/formula'
+import { translate } from '../../../shared/texts/translate'
+import { ToolInputError } from '../../../shared/tools/tool-failure'
+import type { OfficePackage } from '../../shell/disk/office-package'
+import { arrange } from './arrange/arrange'
+import { notesOn } from './arrange/conditions'
+import { fillValues } from './arrange/fill-values'
+import { cellOf } from './cells/cell-values'
+import { makeRoom } from './cells/fill-sheet'
+import type { Spot } from './formulas/dependents'
+import { renameSheet } from './formulas/rename-sheet'
+import { refuseLostSheets, renewResults } from './formulas/results'
+import { renewTitles } from './formulas/table-titles'
+import { rewriteRows } from './rows/rewrite-rows'
+import { tidyRows } from './rows/tidy-rows'
+import { type SheetWishes, takeRules } from './rules'
+import { type Cell, storedText } from './sheet-xml'
+import { type Sheet, WorkbookFile } from './workbook-file'
+import { addTables } from './write-workbook'
+
+interface Table {
+  name: string
+  lines: string[]
+}
+
+/** The user's own Excel file, of which only what a new text says is changed. */
+export class WorkbookText {
+  /** The sheets that the new text has changed or added. */
+  readonly changed: Sheet[] = []
+
+  private constructor(
+    private readonly book: WorkbookFile,
+    private readonly tables: Table[],
+    readonly text: string,
+  ) {}
+
+  /** `text` is what the model has read of it. Null for what is no Excel file. */
+  static async open(bytes: Buffer, text: string): Promise<WorkbookText | null> {
+    const book = await WorkbookFile.open(bytes)
+    const tables = tablesOf(text)
+    return book && book.sheets.length === tables.length ? new WorkbookText(book, tables, text) : null
+  }
+
+  get note(): string {
+    return this.book.notes.join('')
+  }
+
+  /**
+   * "Gas" → "Gas\\nWater" means a row below that of "Gas", whose other cells stay where they are. Where the cells before
+   * "Gas" are empty, a new row begins in its column, too.
+   */
+  wholeRows(old: string, next: string): [old: string, next: string] {
+    const [before, after, ...others] = this.text.split(old)
+    if (before === undefined || after === undefined || others.length > 0) return [old, next]
+    const empty = !old.includes('\n') && /(?<=^|\n)\t+$/.exec(before)?.[0]
+    const rows = empty ? next.replace(/\n(?=[^\t\n])/g, `\n${empty}`) : next
+    const rest = next.startsWith(`${old}\n`) ? after.slice(0, `${after}\n`.indexOf('\n')) : ''
+    return [old + rest, rest ? old + rest + rows.slice(old.length) : rows]
+  }
+
+  async rewrite(text: string): Promise<OfficePackage> {
+    const { book, tables } = this
+    const next = tablesOf(text)
+    const isNew = ({ name }: Table) => next.length > tables.length && !tables.some(old => old.name === name)
+    const kept = next.filter(table => !isNew(table))
+    if (kept.length !== tables.length) throw new ToolInputError(translate('工作表不能这样删除，请用户在 Excel 里删'))
+    const changed = new Set<Cell>()
+    const unwritten = new Map<Cell, string>()
+    const arranged = new Map<Sheet, SheetWishes>()
+    let isChanged = kept.length < next.length
+    for (const [i, sheet] of [...book.sheets].entries()) {
+      const [old, table] = [tables[i], kept[i]]
+      if (!old || !table || (table.name === old.name && table.lines.join('\n') === old.lines.join('\n'))) continue
+      const { rows, wishes } = takeRules(table.lines, new Set(old.lines))
+      if (rows.join('\n') !== old.lines.join('\n')) {
+        const cells = await rewriteRows(book, sheet, old.lines, rows, unwritten)
+        for (const cell of cells ?? []) changed.add(cell)
+        if (cells) {
+          isChanged = true
+          await renewPivots(book)
+        }
+      }
+      for (const cell of fillValues(sheet, wishes, book)) changed.add(cell)
+      for (const cell of await tidyRows(book, sheet, wishes.page)) changed.add(cell)
+      await arrange(sheet, wishes, book)
+      arranged.set(sheet, wishes)
+      this.changed.push(sheet)
+      if (table.name !== old.name) await renameSheet(book, sheet, table.name)
+      if (rows.length < table.lines.length || table.name !== old.name) isChanged = true
+    }
+    if (!isChanged) {
+      throw new ToolInputError(translate('这些格子里是公式，会自己算出来。要换公式，请写 =…'))
+    }
+    await renewTitles(book, changed)
+    const reckoner = renewResults(book, spotsOf(changed, book))
+    if (unwritten.size > 0) book.notes.push(...noteOnFormulas(unwritten, book))
+    for (const sheet of book.sheets) {
+      for (const cell of sheet.xml.rows.flatMap(({ cells }) => cells))
+        if (changed.has(cell)) makeRoom(sheet, cell, book)
+    }
+    for (const [sheet, wishes] of arranged) book.notes.push(...notesOn(wishes, sheet, reckoner))
+    const added = next.filter(isNew).map(({ name, lines }) => `--- ${name} ---\n${lines.join('\n')}`)
+    if (added.length > 0) this.changed.push(...(await addTables(added.join('\n'), book)))
+    refuseLostSheets(book, changed)
+    return book.finish()
+  }
+}
+
+/** The lines of each sheet, as `read_file` shows them. */
+function tablesOf(text: string): Table[] {
+  const [, ...parts] = text.split(/^--- (?:工作表：)?(.*) ---\n/m)
+  return parts.flatMap((lines, i) => {
+    if (i % 2 === 0) return []
+    return { name: parts[i - 1] ?? '', lines: (i < parts.length - 1 ? lines.replace(/\n\n$/, '') : lines).split('\n') }
+  })
+}
+
+/** Pivot tables show a copy of their data, which Excel takes anew when it opens the file. */
+async function renewPivots({ file, notes }: WorkbookFile): Promise<void> {
+  for (const part of file.names.filter(name => /\/pivotCacheDefinition\d*\.xml$/i.test(name))) {
+    const xml = await file.text(part)
+    if (!/<(?:\w+:)?worksheetSource\s/.test(xml) || /<[^<>]*\srefreshOnLoad="(?:1|true)"/.test(xml)) continue
+    const plain = xml.replace(/\srefreshOnLoad="\w*"/, '')
+    file.putXml(part, plain.replace(/<(?:\w+:)?pivotCacheDefinition(?=\s)/, '$& refreshOnLoad="1"'))
+    if (!notes.includes(noteOnPivots)) notes.push(noteOnPivots)
+  }
+}
+
+const noteOnPivots = ' Its pivot tables take in changes of their data when Excel opens the file.'
+
+/** Values that were written for formulas: one that its formula comes to needs no word, any other would be lost without. */
+function noteOnFormulas(unwritten: ReadonlyMap<Cell, string>, { sheets, strings }: WorkbookFile): string[] {
+  const lost = sheets.flatMap(({ xml }) =>
+    xml.rows.flatMap(({ number, cells }) =>
+      cells.flatMap(cell => {
+        const [text, result] = [unwritten.get(cell), storedText(cell, strings)]
+        if (text === undefined || !result) return []
+        const { value } = cellOf(text)
+        const isResult = value === result || Math.abs(Number(value) - Number(result)) <= Math.abs(Number(result)) / 100
+        return isResult ? [] : `${columnName(cell.column)}${number} (${ellipsize(text, 50)})`
+      }),
+    ),
+  )
+  const more = lost.length > 5 ? ` and ${lost.length - 5} more` : ''
+  return lost.length > 0
+    ? [
+        ` Not written, since these cells keep their formulas: ${lost.slice(0, 5).join(', ')}${more}. =… replaces a formula.`,
+      ]
+    : []
+}
+
+function spotsOf(cells: ReadonlySet<Cell>, { sheets }: WorkbookFile): Spot[] {
+  return sheets.flatMap(({ name, xml }) =>
+    xml.rows.flatMap(row =>
+      row.cells.flatMap(cell =>
+        cells.has(cell.filledBy ?? cell) ? { sheet: name, column: cell.column, row: row.number - 1 } : [],
+      ),
+    ),
+  )
+}

@@ -1,0 +1,275 @@
+import { columnName } from '../../../../shared/sheets/formula'
+import { changeReferences, copiedFormula, movedArea, rangesIn } from '../../../../shared/sheets/references'
+import { linesBetween } from '../../../../shared/sheets/sheet-text'
+import { isTotal } from '../../../../shared/tables/column-sums'
+import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../../../shared/tools/tool-failure'
+import { addCell, farthest } from '../cells/new-cell'
+import { keepRuns, runsOf } from '../cells/rich-text'
+import { writeCell } from '../cells/written-cell'
+import { formulaOf, formulaXml } from '../formulas/cell-formulas'
+import { type Cell, isNumberCell, isTextCell, type Row, setType, storedText } from '../sheet-xml'
+import type { Sheet, WorkbookFile } from '../workbook-file'
+import { moveRows } from './move-rows'
+import { originsOf } from './row-plan'
+import { sortRows } from './sort-rows'
+
+/**
+ * Has a sheet say what its new lines do. Answers the cells that others may hang on; null where nothing has changed.
+ * `unwritten` gets what was meant for cells that keep their formulas.
+ */
+export async function rewriteRows(
+  book: WorkbookFile,
+  sheet: Sheet,
+  old: readonly string[],
+  next: readonly string[],
+  unwritten: Map<Cell, string>,
+): Promise<Set<Cell> | null> {
+  const known = textRows(sheet, old)
+  const texts = [...next]
+  while (texts.length > known.length && !texts.at(-1)?.trim()) texts.pop()
+  const origins = originsOf(
+    known.map(({ text }) => text),
+    texts,
+  )
+  const writer = new RowWriter(book, sheet, unwritten)
+  await writer.remove(known.filter((_, i) => !origins.includes(i)).map(({ row }) => row))
+  const kept = await writer.sort(origins.flatMap(origin => known[origin]?.row ?? []))
+  let place = 0
+  for (let i = 0; i < texts.length; ) {
+    const origin = origins[i] ?? -1
+    if (origin >= 0) {
+      const row = kept[place++]
+      if (row) writer.change(row, cellsOf(known[origin]?.text), cellsOf(texts[i]))
+      i++
+      continue
+    }
+    const end = origins.findIndex((one, at) => at > i && one >= 0)
+    const added = texts.slice(i, end < 0 ? undefined : end)
+    await writer.add(added.map(cellsOf), kept[place - 1], kept[place])
+    i += added.length
+  }
+  return writer.changed.size > 0 || texts.length < known.length ? writer.changed : null
+}
+
+const cellsOf = (text = '') => text.split('\t')
+const isNumber = (text: string) => /^[-+$£€¥￥]*[\d,.]+%?$/.test(text)
+const isBlank = (row: readonly string[]) => row.every(text => !text.trim())
+const isDigits = (text: string) => /^[\d\s+-]+$/.test(text)
+
+/** Whether a row is made of those above it. `place`: its own, from 0. */
+export function sumsUp(row: readonly string[], place: number): boolean {
+  const isOfOwnColumn = (text: string, column: number) =>
+    text.startsWith('=') &&
+    rangesIn(text.slice(1)).some(({ sheet, left, top, right, bottom }) => {
+      return !sheet && left <= column && column <= right && top < bottom && bottom < place
+    })
+  return isTotal(row) || (row.some(isOfOwnColumn) && !row.some(isNumber))
+}
+
+/** The rows of the sheet beside the lines that the model has read of them. */
+function textRows({ xml }: Sheet, old: readonly string[]): { row: Row; text: string }[] {
+  const known: { row: Row; text: string }[] = []
+  let above = 0
+  for (const row of [...xml.rows]) {
+    const empty = linesBetween(above, row.number).map((text, i) => ({ row: xml.rowAt(above + i + 1), text }))
+    if (known.length + empty.length >= old.length) break
+    known.push(...empty, { row, text: old[known.length + empty.length] ?? '' })
+    above = row.number
+  }
+  xml.rows.sort((a, b) => a.number - b.number)
+  if (known.length !== old.length && old.join('')) {
+    throw new ToolInputError(translate('这个表格不能这样改，请用户在 Excel 里改'))
+  }
+  return known
+}
+
+export class RowWriter {
+  readonly changed = new Set<Cell>()
+
+  constructor(
+    private readonly book: WorkbookFile,
+    private readonly sheet: Sheet,
+    private readonly unwritten = new Map<Cell, string>(),
+  ) {}
+
+  async remove(rows: readonly Row[]): Promise<void> {
+    const left = [...rows].sort((a, b) => b.number - a.number)
+    for (let last = left.shift(); last; last = left.shift()) {
+      let first = last
+      while (left[0]?.number === first.number - 1) first = left.shift() ?? first
+      const count = last.number - first.number + 1
+      const below = this.sheet.xml.findRow(last.number + 1)
+      const alike = this.columnsAlike(last, below)
+      const texts = first.cells.map(cell => ({ column: cell.column, text: formulaOf(cell)?.text }))
+      const move = { sheet: this.sheet.name, at: first.number - 1, count: -count }
+      this.take(await moveRows(this.book, this.sheet, move))
+      // A running balance goes on where the next row needed the one that is gone.
+      for (const { column, text } of texts) {
+        const cell = below?.cells.find(cell => cell.column === column)
+        if (!text || !alike.includes(column) || !cell?.inner.includes('#REF!')) continue
+        const next = changeReferences(text, area => (area.sheet ? area : (movedArea(area, move) ?? area)))
+        cell.inner = formulaXml({ text: next })
+        this.changed.add(cell)
+      }
+    }
+  }
+
+  /** Answers the rows as they stand then. The columns in `beside` stay as they are. */
+  async sort(order: readonly Row[], beside: ReadonlySet<number> = new Set()): Promise<Row[]> {
+    const inPlace = [...order].sort((a, b) => a.number - b.number)
+    const start = order.findIndex((row, i) => row !== inPlace[i])
+    if (start < 0) return inPlace
+    const end = order.length - [...order].reverse().findIndex((row, i) => row !== inPlace[order.length - 1 - i])
+    const numbers = inPlace.map(({ number }) => number)
+    await sortRows(this.book, this.sheet, order.slice(start, end), beside)
+    const sorted = numbers.map(number => this.sheet.xml.rowAt(number))
+    for (const { cells } of sorted.slice(start, end)) for (const cell of cells) this.changed.add(cell)
+    return sorted
+  }
+
+  async add(rows: readonly string[][], above: Row | undefined, below: Row | undefined): Promise<void> {
+    const at = above?.number ?? (below ? below.number - 1 : 0)
+    const isFree =
+      !below &&
+      rows.every((_, i) =>
+        (this.sheet.xml.findRow(at + i + 1)?.cells ?? []).every(({ inner }) => !inner || inner.includes('<f')),
+      )
+    const runsOn = this.columnsAlike(above, below)
+    const twoAbove = above && this.sheet.xml.findRow(above.number - 1)
+    const alike = runsOn.length > 0 ? runsOn : this.columnsAlike(twoAbove, above)
+    // Right below the titles, only the rows further down tell. There, one cell is a remark.
+    const isLikeBelow = alike.length === 0 && this.likeness(below, rows[0]) > 1
+    const source = isLikeBelow ? below : above
+    const reckoning = isLikeBelow ? this.columnsAlike(below, below && this.sheet.xml.findRow(below.number + 1)) : alike
+    const before = source && { ...source, cells: source.cells.map(cell => ({ ...cell })) }
+    const sums = rows.findIndex((row, i) => sumsUp(row, at + i))
+    /** So many are more of what stands above. */
+    const more = sums < 0 ? rows.length : rows.findLastIndex((row, i) => i < sums && !isBlank(row)) + 1
+    for (const move of [
+      { at, count: more },
+      { at: at + more, count: rows.length - more, isApart: true },
+    ]) {
+      if (move.count === 0) continue
+      this.take(await moveRows(this.book, this.sheet, { sheet: this.sheet.name, ...move, ...(isFree && { isFree }) }))
+    }
+    const isFirst = above === this.sheet.xml.rows.find(({ cells }) => cells.length > 1)
+    const like = below && (isFirst || this.likeness(below, rows[0]) > this.likeness(above, rows[0])) ? below : above
+    const made = rows.map((texts, i) => {
+      const row = this.sheet.xml.rowAt(at + i + 1)
+      if (!row.attributes)
+        row.attributes = (like?.attributes ?? '').replace(/\s(?:hidden|collapsed|outlineLevel)="[^"]*"/g, '')
+      for (const { column, attributes } of like?.cells ?? []) {
+        if (row.cells.some(cell => cell.column === column)) continue
+        const cell: Cell = { column, attributes, inner: '' }
+        setType(cell, undefined)
+        row.cells.push(cell)
+      }
+      this.change(row, [], texts)
+      return row
+    })
+    if (!source || !before) return
+    const fresh = rows.slice(0, more)
+    const isOpen = (column: number) => fresh.every(texts => !texts[column] || isNumber(texts[column] ?? ''))
+    const columns = reckoning.filter(isOpen)
+    this.copyFormulas(columns, before, source, made.slice(0, more))
+    // A running balance goes through the new rows.
+    if (!above || !below || more === 0) return
+    const isCut = (column: number) => this.needs(above, column, below) || this.needs(below, column, above)
+    this.copyFormulas(
+      columns.filter(column => runsOn.includes(column) && isCut(column)),
+      before,
+      source,
+      [above, below],
+    )
+  }
+
+  /** A formula only makes place for another one. */
+  change(row: Row, before: readonly string[], after: readonly string[]): void {
+    for (let column = 0; column < Math.max(before.length, after.length); column++) {
+      const [old, text] = [before[column], after[column]].map(cell => (cell ?? '').replace(/^~~([\s\S]*)~~$/, '$1'))
+      if (text === undefined || text === old) continue
+      const cell = row.cells.find(cell => cell.column === column) ?? addCell(column, row, this.sheet, this.book)
+      if (cell.inner.includes('<f') && !text.startsWith('=')) {
+        if (text.trim()) this.unwritten.set(cell, text)
+        continue
+      }
+      const runs = runsOf(cell, this.book.richTexts)
+      writeCell(cell, row, text, this.sheet, this.book, isDigits(text) && this.holdsNames(cell, row))
+      keepRuns(cell, runs)
+      this.changed.add(cell)
+    }
+  }
+
+  /** Whether digits are a text here, as in telephones: as in the nearest cell of the column that has any and is no title. */
+  private holdsNames(cell: Cell, row: Row): boolean {
+    const cellAt = (number: number) =>
+      this.sheet.xml.findRow(number)?.cells.find(({ column }) => column === cell.column)
+    for (let far = 0; far < farthest; far++) {
+      for (const number of [row.number + far, row.number - far]) {
+        const near = cellAt(number)
+        if (!near?.inner || near.inner.includes('<f')) continue
+        if (isNumberCell(near)) return false
+        const isTitle = near !== cell && !cellAt(number - 1)?.inner
+        if (!isTitle && isTextCell(near) && isDigits(storedText(near, this.book.strings))) return true
+      }
+    }
+    return false
+  }
+
+  private take(cells: Iterable<Cell>): void {
+    for (const cell of cells) this.changed.add(cell)
+  }
+
+  /** Whether its cells hold what such texts are: numbers or words. */
+  private likeness(row: Row | undefined, texts: readonly string[] = []): number {
+    return (row?.cells ?? []).reduce((sum, cell) => {
+      const text = texts[cell.column]
+      if (!cell.inner || !text) return sum
+      return sum + (isTextCell(cell) === (!isNumber(text) && !text.startsWith('=')) ? 1 : -1)
+    }, 0)
+  }
+
+  /** Whether the formula of a row speaks of another row. */
+  private needs(row: Row, column: number, other: Row): boolean {
+    const cell = row.cells.find(cell => cell.column === column)
+    const areas = rangesIn((cell && formulaOf(cell)?.text) ?? '')
+    return areas.some(({ sheet, top, bottom }) => !sheet && top === other.number - 1 && bottom === top)
+  }
+
+  /** Where both rows reckon in the same way. */
+  private columnsAlike(one: Row | undefined, other: Row | undefined): number[] {
+    if (!one || !other || ![one, other].every(({ cells }) => cells.some(({ inner }) => inner.includes('<f')))) return []
+    return one.cells.flatMap(cell => {
+      const text = formulaOf(cell)?.text
+      const beside = other.cells.find(({ column }) => column === cell.column)
+      const isSame = text && beside && copiedFormula(text, 0, other.number - one.number) === formulaOf(beside)?.text
+      return isSame ? [cell.column] : []
+    })
+  }
+
+  /**
+   * Each of the rows reckons with its own cells, as the source did `before` rows came in between. What "$" holds fast is
+   * where it went since.
+   */
+  private copyFormulas(columns: readonly number[], before: Row, source: Row, to: readonly Row[]): void {
+    for (const column of columns) {
+      const [old, now] = [before, source].map(({ cells }) => cells.find(cell => cell.column === column))
+      const formula = now && formulaOf(now)
+      if (!old || !formula) continue
+      const areas = rangesIn(formulaOf(old)?.text ?? '')
+      const text = changeReferences(formula.text, (area, cells) => {
+        const own = areas.shift()
+        return own && !/\$\d/.test(cells) ? own : area
+      })
+      for (const row of to) {
+        const cell = row.cells.find(cell => cell.column === column) ?? { ...old, inner: '' }
+        if (!row.cells.includes(cell)) row.cells.push(cell)
+        setType(cell, undefined)
+        const array = formula.array && { array: `${columnName(column)}${row.number}` }
+        cell.inner = formulaXml({ text: copiedFormula(text, 0, row.number - before.number), ...array })
+        this.changed.add(cell)
+      }
+    }
+  }
+}

@@ -1,0 +1,101 @@
+import { columnName, columnOf, lastRow } from '../../../../shared/sheets/formula'
+import { CellError, compare, type Scalar } from '../../../../shared/sheets/values'
+import { translate } from '../../../../shared/texts/translate'
+import { ToolInputError } from '../../../../shared/tools/tool-failure'
+import { formulaOf } from '../formulas/cell-formulas'
+import { renewResults } from '../formulas/results'
+import type { SheetPage } from '../rules'
+import { type Cell, isTextCell, type Row, storedText } from '../sheet-xml'
+import type { Sheet, WorkbookFile } from '../workbook-file'
+import { RowWriter, sumsUp } from './rewrite-rows'
+
+/** Sorts a table. Its titles and a last row of sums stay where they are. */
+export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort }: SheetPage): Promise<Set<Cell>> {
+  if (sort === undefined) return new Set()
+  const by = columnsIn(sort)
+  if (by.length === 0) throw new ToolInputError(translate('sort 要写列，比如 C desc'))
+  const writer = new RowWriter(book, sheet)
+  const reckoner = renewResults(book, [])
+  const view = reckoner.sheets[book.sheets.indexOf(sheet)]
+  const { head, rows } = dataRows(sheet, book)
+  const valuesOf = (row: Row) =>
+    by.map(({ column }) => (view && reckoner.resultAt(view, column, row.number - 1)) ?? null)
+  const values = new Map(rows.map(row => [row, valuesOf(row)])) // before any row moves
+  const beside = columnsBeside([...(head ? [head] : []), ...rows], by)
+  rows.sort((a, b) => orderOf(values.get(a) ?? [], values.get(b) ?? [], by))
+  await writer.sort(rows, beside)
+  if (beside.size > 0) {
+    const [first = 0, last = 0] = [Math.min(...beside), Math.max(...beside)]
+    book.notes.push(` What stands beside the list, in ${columnName(first)}:${columnName(last)}, stayed where it is.`)
+  }
+  return writer.changed
+}
+
+interface SortColumn {
+  column: number
+  down: boolean
+}
+
+const isEmpty = (value: Scalar) => value === null || value === '' || value instanceof CellError
+
+/** Which of two rows comes first, by their values in these columns. Empty ones come last, either way. */
+function orderOf(ones: readonly Scalar[], others: readonly Scalar[], by: readonly SortColumn[]): number {
+  for (const [i, { down }] of by.entries()) {
+    const [one = null, other = null] = [ones[i], others[i]]
+    if (isEmpty(one) !== isEmpty(other)) return isEmpty(one) ? 1 : -1
+    const result = isEmpty(one) ? 0 : compare(one, other)
+    if (result !== 0) return down ? -result : result
+  }
+  return 0
+}
+
+/**
+ * Those of other tables: behind an empty column, and not filled in the same rows as the list. `of`: columns of the list,
+ * which else is the first one.
+ */
+function columnsBeside(rows: readonly Row[], of: readonly SortColumn[]): ReadonlySet<number> {
+  const filled = rows.map(({ cells }) => new Set(cells.flatMap(({ column, inner }) => (inner ? column : []))))
+  const tables: number[][] = []
+  for (const column of [...new Set(filled.flatMap(columns => [...columns]))].sort((a, b) => a - b)) {
+    const last = tables.at(-1)
+    if (last?.at(-1) === column - 1) last.push(column)
+    else tables.push([column])
+  }
+  const own = tables.filter((table, i) => (of.length > 0 ? of.some(({ column }) => table.includes(column)) : i === 0))
+  const holds = (columns: ReadonlySet<number>, table: readonly number[]) => table.some(column => columns.has(column))
+  const isBeside = (table: number[]) =>
+    !own.includes(table) && filled.some(columns => holds(columns, table) !== holds(columns, own.flat()))
+  return new Set(tables.filter(isBeside).flat())
+}
+
+/** "C desc, A" */
+function columnsIn(list: string): SortColumn[] {
+  return [...list.matchAll(/\b([A-Z]{1,3})\b(?:\s*(desc|降序))?/g)].map(([, letters = '', down]) => ({
+    column: columnOf(letters),
+    down: Boolean(down),
+  }))
+}
+
+/** Below the titles, down to an empty row or the sums. What Excel calls a table has notes around it. */
+function dataRows({ xml, name }: Sheet, { strings, tables }: WorkbookFile): { head: Row | undefined; rows: Row[] } {
+  const filled = (row: Row) => row.cells.filter(({ inner }) => inner)
+  const { top, bottom } = tables.find(({ sheet }) => sheet === name)?.area ?? { top: 0, bottom: lastRow }
+  const rows = xml.rows.filter(({ number }) => number > top && number <= bottom + 1).sort((a, b) => a.number - b.number)
+  const head = rows.findIndex(row => filled(row).length > 1)
+  const hasHead = filled(rows[head] ?? { number: 0, attributes: '', cells: [] }).every(isTextCell)
+  const isSum = ({ number, cells }: Row) => {
+    const texts = Array<string>(Math.max(0, ...cells.map(({ column }) => column + 1))).fill('')
+    for (const cell of cells) {
+      const formula = formulaOf(cell)
+      texts[cell.column] = formula ? `=${formula.text}` : storedText(cell, strings)
+    }
+    return sumsUp(texts, number - 1)
+  }
+  const found: Row[] = []
+  for (const row of rows.slice(head + (hasHead ? 1 : 0))) {
+    const isApart = found.length > 0 && row.number !== (found.at(-1)?.number ?? 0) + 1
+    if (isApart || filled(row).length === 0 || isSum(row)) break
+    found.push(row)
+  }
+  return { head: hasHead ? rows[head] : undefined, rows: found }
+}

@@ -1,0 +1,7 @@
+export { engines } from './engines'
+export { commandsInLine, getReadyForCommands, judgeCommand } from './is-safe-command'
+export { mayHoldSecrets, mayLeadToSecrets } from './paths'
+export { partsOfChain } from './powershell'
+export { isOwnRepository, programsOf } from './repository'
+export { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
+export { runGit } from './run-git'

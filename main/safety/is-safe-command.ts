@@ -1,0 +1,64 @@
+import { isInsideFolders, log } from '../shell'
+import { engines } from './engines'
+import { Judge } from './judge'
+import { Line, MustAsk } from './line'
+import { type ReadLine, readerFor } from './read-line'
+import { programsNamedIn } from './repository'
+import { commandsOf } from './script'
+
+/** To read a longer one could hold up the program. */
+const longestCommand = 20_000
+
+/** Loads what the first command needs, while the model still thinks of one. */
+export function getReadyForCommands(): void {
+  void reader()
+}
+
+/** Whether a command may run without a question in the mode "auto". Some harmless ones are asked for too. */
+export async function isSafeCommand(command: string, cwd: string, roots: readonly string[]): Promise<boolean> {
+  return (await judgeCommand(command, cwd, roots)).safe
+}
+
+interface Verdict {
+  safe: boolean
+  /** What git or Python would run besides, because it lies in the folder. Nobody sees that in the command. */
+  programs: string[]
+}
+
+export async function judgeCommand(command: string, cwd: string, roots: readonly string[]): Promise<Verdict> {
+  const unclear = { safe: false, programs: [] }
+  if (command.length > longestCommand || !isInsideFolders(cwd, roots)) return unclear
+  const read = await reader()
+  if (!read) return unclear
+  const line = new Line(roots, read, process.platform === 'win32')
+  const isPlain = isHarmless(command, cwd, line)
+  const named = (await Promise.all([...line.repositories].map(folder => programsNamedIn(folder)))).flat()
+  const programs = [...new Set([...line.programs, ...named])]
+  return { safe: isPlain && programs.length === 0, programs }
+}
+
+function isHarmless(command: string, cwd: string, line: Line): boolean {
+  try {
+    new Judge(line).follow(line.read(command), { folders: [cwd], input: '' })
+    return true
+  } catch (error) {
+    if (!(error instanceof MustAsk)) log('A command could not be read:', error)
+    return false
+  }
+}
+
+/** The single commands of a line as they stand there, also those within others. Null when it can't be read. */
+export async function commandsInLine(line: string): Promise<string[] | null> {
+  const read = line.length <= longestCommand ? await reader() : null
+  const step = read?.(line)
+  return step && step.kind !== 'unclear' ? commandsOf(step).map(({ text }) => text) : null
+}
+
+async function reader(): Promise<ReadLine | null> {
+  try {
+    return await readerFor(process.platform === 'win32' ? 'powershell' : 'bash', engines.folder)
+  } catch (error) {
+    log('Commands can not be read, so all are asked for:', error)
+    return null
+  }
+}

@@ -1,0 +1,224 @@
+import { homedir } from 'node:os'
+import { basename, dirname, join, relative, resolve, sep } from 'node:path'
+import { isInsideFolders } from '../shell/disk/folders'
+import { isFile, isFolder, namesIn, statsOf, textOfFile } from '../shell/disk/look'
+import { runsWhenCounted } from './code'
+import { filesInPatch } from './patch'
+import { mayLeadToSecrets, mayStandFor, placesNamed, staysInside } from './paths'
+import { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
+import { anything, type Step, someName } from './script'
+import { Variables } from './variables'
+
+/** Thrown where the user must be asked. */
+export class MustAsk extends Error {}
+
+/** A line for which more would have to be looked at is none that anybody writes. */
+const mostEffort = 3000
+
+/** Nobody waits for longer files to be read before a command. */
+const largestRead = 5_000_000
+
+/** A pattern that may stand for ".git" or its like. */
+const hiddenFolder = /[\\/]\.[^\\/]*[*?[][^\\/]*[\\/]/
+
+/** Files that nothing runs, nor takes for its settings. */
+const plainData = new RegExp(
+  `^(?!requirements|cmakelists|package|composer|tsconfig|deno|pom|build|\\.|[^.]*config).*\\.(?:${[
+    'jsonl?|csv|tsv|txt|md|log|xml|html?|pdf|png|jpe?g|gif|webp|svg|ico|mp[34]|wav|srt|out|diff|patch',
+    'zip|tar|t?gz|t?xz|bz2|zst|deb|db|sqlite|parquet|docx|xlsx|pptx|woff2?|ttf|otf|geojson',
+  ].join('|')})$`,
+  'i',
+)
+
+/** What the shell has at hand when a step begins. */
+export interface Standing {
+  /** The folders in which it may be. */
+  folders: string[]
+  /** What the step can read. */
+  input: string
+  /** The files that give it. */
+  from?: string[]
+  /** The words of a pipe so far, among them the files that it reads. */
+  piped?: string[]
+}
+
+/** Where the shell may stand after a step, by whether it succeeded, and what the step wrote. */
+export interface Outcome {
+  done: string[]
+  failed: string[]
+  output: string
+}
+
+/** What is known of a line on the way through it. */
+export class Line {
+  readonly variables: Variables
+  readonly functions = new Map<string, Step>()
+  /** Folders that it makes, and the texts of files that it writes. */
+  readonly made = new Map<string, string>()
+  /** Whether files have come that nobody knows yet. */
+  hasNews = false
+  /** Folders in which it runs git. Their own settings may name programs for that. */
+  readonly repositories = new Set<string>()
+  /** Words in which something stands that only comes out when the line runs. */
+  readonly guesses = new Set<string>()
+  /** Files of the folder that a program runs by itself. */
+  readonly programs: string[] = []
+  private effort = 0
+
+  constructor(
+    readonly roots: readonly string[],
+    /** Reads a text as the shell does. */
+    readonly read: (text: string) => Step,
+    readonly isPowerShell: boolean,
+  ) {
+    this.variables = new Variables(isPowerShell)
+  }
+
+  demand(holds: boolean): void {
+    if (!holds) throw new MustAsk()
+  }
+
+  spend(effort: number): void {
+    this.effort += effort
+    this.demand(this.effort < mostEffort)
+  }
+
+  /** Whatever of these words may be a path must lead into the open folders. */
+  demandInside(words: readonly string[], folders: readonly string[]): void {
+    for (const word of words.filter(text => text !== '')) {
+      this.spend(word.split(/[\\/]/).length)
+      this.demand(folders.every(folder => staysInside(word, folder, this.roots)))
+    }
+  }
+
+  /** Files that may hold keys and passwords are only read with the user's leave. */
+  leadsToSecrets(path: string, folders: readonly string[]): boolean {
+    return folders.some(folder => this.placesOf(path, folder).some(place => mayLeadToSecrets(place, [folder])))
+  }
+
+  /** To write what others run by themselves is to run it. What later conversations go by is asked for, too. */
+  demandWritable(path: string, folders: readonly string[]): void {
+    const places = folders.flatMap(folder => this.placesOf(path, folder))
+    const counts = (place: string) => isRunByOthers(place, this.roots) || steersLaterChats(place)
+    this.demand(!places.some(place => hiddenFolder.test(place) || counts(place)))
+  }
+
+  /** None of the files by which later conversations go. */
+  demandNoGuide(path: string, folders: readonly string[]): void {
+    this.demand(!folders.some(folder => this.placesOf(path, folder).some(steersLaterChats)))
+  }
+
+  /** What a word may stand for. Of one that only comes out when the line runs, nobody knows. */
+  placesOf(path: string, folder: string): string[] {
+    const place = resolve(folder, path)
+    return this.guesses.has(path) ? [place] : placesNamed(place)
+  }
+
+  demandCopy(path: string, to: string, folders: readonly string[], moves = false): void {
+    this.demandInside([path, to], folders)
+    for (const folder of folders) {
+      const place = resolve(folder, to)
+      // Beside the open folders there is only the one for what is temporary: what is moved there is as good as deleted.
+      const isOpen = (one: string) => isInsideFolders(one, this.roots)
+      this.demand(!moves || isOpen(place) || !isOpen(resolve(folder, path)))
+      const isInto = isFolder(place) || this.made.get(place) === '' || /[\\/]$/.test(to)
+      for (const one of placesNamed(resolve(folder, path)))
+        for (const copy of placesOfCopy(one, place, isInto)) this.demandWritable(copy, [folder])
+    }
+  }
+
+  /** A patch writes the files that it names, below the folder `into`. */
+  demandPatch(text: string, into: string, folders: readonly string[]): void {
+    this.demand(!text.includes(anything))
+    for (const name of filesInPatch(text)) {
+      this.spend(1)
+      this.demandWritable(join(into, name), folders)
+    }
+  }
+
+  /** The texts of the files that a word stands for. What can't be told is `anything`. */
+  textsOf(path: string, folder: string): string[] {
+    const place = resolve(folder, path)
+    const found = namesIn(dirname(place)).filter(name => name === basename(place) || mayStandFor(basename(place), name))
+    const made = this.made.get(place)
+    if (made !== undefined || found.length === 0) return [made ?? anything]
+    return found.map(name => {
+      const file = join(dirname(place), name)
+      return (statsOf(file)?.size ?? 0) < largestRead ? (textOfFile(file) ?? anything) : anything
+    })
+  }
+
+  setVariable(name: string, values: readonly string[]): void {
+    this.demand(!values.some(runsWhenCounted))
+    this.variables.set(name, values)
+  }
+
+  make(path: string, folders: readonly string[], text: string): void {
+    for (const folder of folders) this.made.set(resolve(folder, path), text)
+  }
+
+  noteRepositories(folders: readonly string[], steps: readonly string[]): void {
+    for (const folder of folders) {
+      const named = resolve(folder, ...steps.map(step => step.replace(/^~(?=\/|$)/, homedir())))
+      let place = named
+      while (!isFolder(place) && dirname(place) !== place) place = dirname(place) // the line may make it
+      this.repositories.add(place)
+      // `for d in */; do git -C $d status; done`
+      const pattern = named.slice(place.length).split(sep).find(Boolean) ?? ''
+      for (const name of namesIn(place).filter(one => mayStandFor(pattern, one)))
+        if (namesIn(join(place, name)).includes('.git')) this.repositories.add(join(place, name))
+    }
+  }
+
+  /** Whether a program or script was there before the line. */
+  isKnown(path: string, folders: readonly string[]): boolean {
+    return folders.every(folder => {
+      const file = resolve(folder, path)
+      return !this.made.has(file) && (!this.hasNews || isFile(file))
+    })
+  }
+
+  /** Whether files came with the line that say what a task does. */
+  get hasNewTasks(): boolean {
+    return this.hasMade(/^(?:(?:GNU)?Makefile|package\.json|Rakefile|justfile|.*\.mk)$/i)
+  }
+
+  /** Whether files came with it of which nobody knows what they hold, and which what runs next may load: code, settings. */
+  get hasNewCode(): boolean {
+    return [...this.made].some(([path, text]) => text.includes(anything) && !plainData.test(basename(path)))
+  }
+
+  private hasMade(name: RegExp): boolean {
+    return [...this.made.keys()].some(path => name.test(basename(path)))
+  }
+
+  /** Whether the folders were there before, or were made here: one that came with the line may hold anything. */
+  isKnownFolder(folders: readonly string[]): boolean {
+    const isThere = (folder: string) => this.roots.includes(folder) || this.made.get(folder) === '' || isFolder(folder)
+    return !this.hasNews || folders.every(isThere)
+  }
+
+  /** Whether one of the files is among the words of commands. */
+  isReadBy(words: readonly string[] = [], files: readonly string[], folders: readonly string[]): boolean {
+    const places = (word: string) => folders.map(folder => resolve(folder, word))
+    const read = words.flatMap(places)
+    return files
+      .flatMap(places)
+      .some(place => read.some(word => word === place || (!place.includes(someName) && mayStandFor(word, place))))
+  }
+}
+
+/**
+ * In a folder further down no path leads further up. So those that lie in others may go, but for hidden ones: what is
+ * written there, others may run or go by.
+ */
+export function topmost(folders: readonly string[]): string[] {
+  const unlike = [...new Set(folders)]
+  const isBelow = (folder: string, other: string) =>
+    resolve(folder).startsWith(resolve(other) + sep) && !/(?:^|[\\/])\./.test(relative(other, folder))
+  return unlike.filter(folder => !unlike.some(other => other !== folder && isBelow(folder, other)))
+}
+
+export function joined(a: string, b: string): string {
+  return a && b ? `${a}\n${b}` : a + b
+}

@@ -1,0 +1,434 @@
+import { homedir, tmpdir } from 'node:os'
+import { basename, join, resolve } from 'node:path'
+import { isInsideFolders } from '../shell/disk/folders'
+import { isFile, isFolder } from '../shell/disk/look'
+import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
+import { textsInCode } from './code'
+import { readsNearby, staysHere } from './curl'
+import { git } from './git'
+import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
+import type { Line, Outcome, Standing } from './line'
+import { isGitsOwn, mayHoldSecrets } from './paths'
+import { findProgram, isRiskyTask, neverUnasked, type Program, takesPipedPaths } from './programs'
+import { filesForPython } from './python-modules'
+import { anything, isUnsure, type Step, someName, streamFile } from './script'
+import { isPlainSetting } from './variables'
+import { isBatchFile } from './windows-programs'
+
+/** Judges programs with what they get, and what they would run in turn. */
+export class Runner {
+  private hasMoved = false
+
+  constructor(
+    private readonly line: Line,
+    private readonly follow: (step: Step, standing: Standing) => Outcome,
+  ) {}
+
+  run([name = '', ...words]: readonly string[], standing: Standing): Outcome {
+    const { folders, input } = standing
+    const stays = (output: string): Outcome => ({ done: folders, failed: folders, output })
+    if (!name) return stays(input)
+    this.line.spend(words.length / 20)
+    this.line.demand(!name.includes(anything))
+    if (this.line.isPowerShell) this.noteVariables(name, words)
+    const body = this.line.functions.get(this.line.isPowerShell ? name.toLowerCase() : name)
+    if (body) {
+      this.line.demandInside(words, folders)
+      for (const [index, word] of words.entries()) this.line.setVariable(`${index + 1}`, [word])
+      return this.follow(body, standing)
+    }
+    switch (name.toLowerCase()) {
+      case 'cd':
+      case 'chdir':
+      case 'pushd':
+      case 'push-location':
+      case 'set-location':
+      case 'sl':
+        return this.changeFolder(words, folders)
+      case 'popd':
+      case 'pop-location':
+        return this.changeFolder(['-'], folders)
+      case 'read':
+        this.readInto(plainWords(readArguments([...words, 'REPLY'], '-p -d -n -N -t -u -i')), input)
+        break
+      case 'exec':
+        if (words.length === 0) return stays(anything) // it only redirects what follows
+        break
+      case 'command':
+        if (/^-[vV]/.test(words[0] ?? '')) return stays(someName)
+        break
+      case 'out-file':
+      case 'set-content':
+      case 'tee-object':
+        this.line.demand(input.trim() !== '' || (/^set/i.test(name) && words.length > 1))
+        this.line.demand(!this.line.isReadBy(standing.piped, words, folders))
+        break
+      case 'tee':
+        // It would empty the file, also one that the commands before it read.
+        this.line.demand(
+          words.includes('-a') || (input.trim() !== '' && !this.line.isReadBy(standing.piped, words, folders)),
+        )
+    }
+    return stays(this.runProgram(name, words, standing))
+  }
+
+  /** `ls -OutVariable a` and `set a x` give `$a` another value. */
+  private noteVariables(name: string, words: readonly string[]): void {
+    const isSet = name.toLowerCase() === 'set'
+    for (const [at, word] of words.entries()) {
+      const [, variable] = /^-\w*v\w*:(.*)$/is.exec(word) ?? []
+      if (isSet || variable || /^-\w*v\w*$/i.test(words[at - 1] ?? ''))
+        this.line.variables.set((variable ?? word).replace(/^\+/, '').toLowerCase(), [anything])
+    }
+  }
+
+  private changeFolder(words: readonly string[], folders: string[]): Outcome {
+    const [target = '~'] = words.filter(word => !/^-./.test(word))
+    if (target === '-') {
+      this.line.demand(this.hasMoved) // else nobody knows where it leads
+      return { done: [...this.line.roots], failed: folders, output: '' }
+    }
+    this.hasMoved = true
+    this.line.demandInside([target], folders)
+    const done = folders.map(folder => resolve(folder, target.replace(/^~/, homedir())))
+    const isThere = done.every(folder => folder.includes(someName) || this.line.made.has(folder) || isFolder(folder))
+    return { done, failed: isThere ? [] : folders, output: '' }
+  }
+
+  /** A line, or a word of it, comes to stand in a variable. */
+  private readInto(names: readonly string[], input: string): void {
+    const isKnown = !input.includes(anything) && !this.line.variables.cutsOddly
+    const values = isKnown ? [...input.split('\n'), ...input.split(/\s+/)] : [anything]
+    for (const name of names) this.line.setVariable(name, values)
+  }
+
+  /** Answers what it writes. */
+  private runProgram(name: string, words: readonly string[], standing: Standing): string {
+    const { folders } = standing
+    const isPath = /[\\/]/.test(name)
+    if (this.line.isPowerShell && words.some(word => /[&|<>\n]/.test(word)))
+      this.line.demand(!isBatchFile(name, folders))
+    const plainName = basename(name.replaceAll('\\', '/')).replace(/\.(?:exe|cmd|bat|ps1)$/i, '')
+    const called = this.line.isPowerShell ? plainName.toLowerCase() : plainName
+    // To PowerShell, "where" is a command of its own, and "where.exe" a program.
+    const calls = (called === 'where' && findProgram(name.toLowerCase(), words)) || findProgram(called, words)
+    if (!calls) {
+      // Not a program that everybody has, so it must be one of the project's own.
+      this.line.demand(isPath && !neverUnasked.has(plainName.toLowerCase()))
+      if (isInstalled(name)) this.checkInstalled(plainName, words, standing)
+      this.runFile(name, words, folders)
+      return anything
+    }
+    if (this.line.isPowerShell && takesPipedPaths.has(name.toLowerCase()))
+      this.line.demandInside(standing.input.split('\n'), folders)
+    if (isPath) this.runFile(name, [], folders)
+    if (plainName === 'git')
+      this.line.noteRepositories(folders, valuesOf(readArguments(calls[0]?.words ?? [], git.takes), '-C'))
+    const { shows, prints, brings, texts } = calls.at(-1)?.program ?? {}
+    const onlyHandles = shows || prints !== undefined || brings !== undefined || texts === 99 || plainName === 'git'
+    this.line.demand(onlyHandles || (!this.line.hasNewCode && this.line.isKnownFolder(folders)))
+    let output = ''
+    for (const { program, words: own } of calls) output = this.call(program, own, standing)
+    return output
+  }
+
+  private call(program: Program, words: readonly string[], standing: Standing): string {
+    const { folders } = standing
+    const { asks, only, tasks, sends, shows, takes = '', text = '', code = '', target = '' } = program
+    // What the program that it runs gets is none of its own.
+    const isStarter = /^(?:command|packaged|installed|text)$/.test(program.runs ?? '')
+    const taking = isStarter ? takes : `${takes} ${text} ${code} ${target}`
+    this.line.demand(!words.some(word => isCutShort(word, taking)))
+    const all = readArguments(words, taking)
+    const first = isStarter ? (all.find(({ option }) => option === '')?.at ?? words.length) : words.length
+    const args = all.filter(({ at }) => at < first)
+    this.line.demand(!hasOption(args, asks) && !args.some(({ option }) => /^--?\*/.test(option)))
+    const isThere = (path: string) => folders.some(at => isFile(resolve(at, path)) || isFolder(resolve(at, path)))
+    this.line.demand(!only || only(args, isThere, text => !this.line.guesses.has(text)))
+    if (tasks) this.line.demand(!plainWords(args).some(isRiskyTask) && !this.line.hasNewTasks)
+    if (sends && !staysHere(args)) {
+      // PowerShell's also send what is piped to them.
+      const sent = this.line.isPowerShell ? [...words, standing.input] : words
+      this.line.demand(!sent.some(word => word.includes(anything) || word.includes(someName)))
+      this.line.demand(program.texts !== undefined || !readsNearby(args))
+    }
+    // PowerShell's own commands read the files that are piped to them.
+    if (program.fromInput || (shows && this.line.isPowerShell))
+      this.line.demand(standing.piped?.some(mayHoldSecrets) !== true)
+    this.noteFiles(program, args, folders)
+    if (program.patches) this.checkPatches(args, standing)
+    if (isStarter) {
+      this.line.demandInside(
+        args.map(({ value }) => value),
+        folders,
+      )
+      return this.runInner(program, words.slice(first), args, standing)
+    }
+    if (program.runs === 'found') return this.runFound(program, words, standing)
+    if (program.runs) return this.interpret(program, words, args, standing)
+    this.checkPaths(program, args, folders)
+    return program.prints === 'words' ? this.printed(words) : this.outputOf(program, args, standing.input)
+  }
+
+  /** Files that come with the line, so that nobody knows what they hold. */
+  private noteFiles({ brings, target, moves }: Program, args: readonly Argument[], folders: readonly string[]): void {
+    const { line } = this
+    const words = plainWords(args)
+    if (brings === 'folders') for (const word of words) line.make(word, folders, '')
+    if (brings === 'anything' && !hasOption(args, '-c --create -t --list -l')) {
+      line.hasNews = true
+      line.make('unpacked', folders, anything)
+    }
+    if (brings === 'files' || brings === 'downloads' || brings === 'output') {
+      line.hasNews = true
+      const given = brings === 'files' ? words : valuesOf(args, '-o -O --output --output-document -OutFile')
+      const named = given.filter(name => name !== '' && name !== '-')
+      const byAddress =
+        named.length === 0 && (brings === 'downloads' || hasOption(args, '-O --remote-name --remote-name-all'))
+      for (const name of byAddress ? words.map(nameInAddress) : named) line.make(name, folders, anything)
+    }
+    if (brings === 'copies') {
+      const [named] = valuesOf(args, target)
+      const to = named ?? words.at(-1) ?? ''
+      for (const word of named === undefined ? words.slice(0, -1) : words) line.demandCopy(word, to, folders, moves)
+      if (!words.every(word => line.isKnown(word, folders))) line.make(to, folders, anything)
+    }
+  }
+
+  private checkPaths(
+    {
+      text,
+      texts = 0,
+      textFrom,
+      textsBehind = Number.POSITIVE_INFINITY,
+      shows,
+      changes,
+      prints,
+      brings,
+      target,
+    }: Program,
+    args: readonly Argument[],
+    folders: readonly string[],
+  ) {
+    const onlyLooks = prints === 'names' || (shows && !hasOption(args, '-i -o --in-place --output'))
+    const writes = brings !== undefined || hasOption(args, changes)
+    const showsNone = prints === 'names' || prints === 'nothing'
+    const onlyFills = brings === 'folders' || brings === 'files' || brings === 'copies'
+    const first = hasOption(args, textFrom) ? 0 : texts
+    const last = hasOption(args, target) ? undefined : args.at(-1)
+    let words = 0
+    for (const arg of args) {
+      const { option, value } = arg
+      if (!option) words++
+      if (option ? hasOption([arg], text) : words <= first || words > textsBehind) continue
+      this.line.demandInside([option, value], folders)
+      // `cp .env.example .env` shows nothing. But `tar cf a.tar .env` puts it where anybody reads it.
+      const isTarget = option ? !target || hasOption([arg], target) : arg === last && onlyFills
+      for (const path of this.line.isPowerShell ? value.split(/,\s*/) : [value]) {
+        this.line.demand(onlyLooks || !isGitsOwn(path))
+        if (writes) this.line.demandWritable(path, folders)
+        else if (!shows && !prints) this.line.demandNoGuide(path, folders) // many options name a file to write
+        this.line.demand(showsNone || (isTarget && !shows) || !this.line.leadsToSecrets(path, folders))
+      }
+    }
+  }
+
+  private checkPatches(args: readonly Argument[], { folders, input, from = [] }: Standing): void {
+    const named = plainWords(args).filter(name => name !== '-')
+    const files = named.length > 0 ? named : from
+    const texts = files.flatMap(file => folders.flatMap(folder => this.line.textsOf(file, folder)))
+    const [into = ''] = valuesOf(args, '--directory')
+    for (const text of files.length > 0 ? texts : [input]) this.line.demandPatch(text, into, folders)
+  }
+
+  /** As far as it can be known. What files hold can't. */
+  private outputOf({ prints, parts, lists, texts = 0 }: Program, args: readonly Argument[], input: string): string {
+    const words = plainWords(args)
+    if (hasOption(args, parts)) return anything
+    if (hasOption(args, lists)) return someName
+    if (texts === 99 && words.some(leadsUp)) return anything
+    switch (prints) {
+      case 'names':
+        return someName
+      case 'temporary':
+        return words.length > 0 ? anything : join(tmpdir(), someName)
+      case 'value':
+        // A blank or "+" may make an option of what stands behind it: `find . $(date +-delete)`.
+        return words.some(word => /[\\/]|\.\.|(?:^\+?|\s)-\w/.test(word)) ? anything : someName
+      case 'input': {
+        const files = words.slice(texts)
+        return files.every(file => file === '/dev/null') ? (files.length > 0 ? '' : input) : anything
+      }
+      case 'nothing':
+        return ''
+      default:
+        return anything
+    }
+  }
+
+  /** What begins like an option is written out, too: `echo '-x'`. */
+  private printed(words: readonly string[]): string {
+    const first = words.findIndex(word => this.line.isPowerShell || !/^(?:-[neE]+|--)$/.test(word))
+    const text = (first < 0 ? [] : words.slice(first))
+      .join(' ')
+      .replace(/\\[nt]/g, ' ')
+      .replace(/(?<=^|\s)%s(?=\s|$)/g, '')
+    return /[\\%]/.test(text) ? anything : text.trim()
+  }
+
+  /** `env A=1 rm b` runs "rm b". */
+  private runInner(
+    program: Program,
+    words: readonly string[],
+    options: readonly Argument[],
+    standing: Standing,
+  ): string {
+    const { runs, skip = 0, texts, fromInput } = program
+    if (runs === 'text') {
+      this.line.demand(options.every(({ option }) => /^[\w-]*$/.test(option))) // `eval $'-x\nrm a'` gets no option
+      return words.length > 0 ? this.runText(words.slice(0, texts).join(' '), standing) : anything
+    }
+    let at = 0
+    for (; /^\w+=/.test(words[at] ?? ''); at++) {
+      const [name = '', ...value] = (words[at] ?? '').split('=')
+      this.line.demand(isPlainSetting(name, value.join('='), true))
+    }
+    const inner = words.slice(at + skip)
+    this.line.demand(inner.length > 0) // `env` alone shows all variables, and so the keys among them
+    if (fromInput) return this.runForEach(inner, valuesOf(options, fromInput)[0], standing)
+    if (runs === 'command') return this.run(inner, standing).output
+    return this.runPackaged(inner, standing, runs === 'installed' && !hasOption(options, '-p --package'))
+  }
+
+  /** xargs puts what it reads behind the words, or in place of a mark. */
+  private runForEach(words: readonly string[], mark: string | undefined, standing: Standing): string {
+    const read = standing.input.split(/\s+/).filter(word => word !== '')
+    for (const word of read) if (isUnsure(word)) this.line.guesses.add(word)
+    const each = mark ? (read.length > 0 ? read : [someName]) : []
+    const all = mark ? each.map(value => this.filledIn(words, mark, value)) : [[...words, ...read]]
+    return all.map(one => this.run(one, { ...standing, input: '' }).output).join('\n')
+  }
+
+  private filledIn(words: readonly string[], mark: string, value: string): string[] {
+    return words.map(word => {
+      const filled = word.replaceAll(mark, value)
+      if (filled !== word && isUnsure(value)) this.line.guesses.add(filled)
+      return filled
+    })
+  }
+
+  /** A program that a package brings, or a script: `npx eslint .`, `uv run main.py`. */
+  private runPackaged([name = '', ...words]: readonly string[], standing: Standing, mayBeOwn: boolean): string {
+    if (/^\.{0,2}[\\/]|\.(?:py|sh|[cm]?[jt]sx?)$/.test(name)) {
+      this.runFile(name, words, standing.folders)
+      return anything
+    }
+    const isOpen = (folder: string) => isInsideFolders(folder, this.line.roots)
+    const own = standing.folders.map(folder => (mayBeOwn ? installedProgram(name, folder, isOpen) : null))
+    if (own[0] && !own.includes(null) && !findProgram(name, words)) return this.run([own[0], ...words], standing).output
+    const plainName = name.replace(/(?<=.)@[\w.^~-]+$/, '')
+    // "x/y" is a project of somebody on the net.
+    this.line.demand(!plainName.includes('/') || /^@(?:biomejs\/biome|tailwindcss\/cli|angular\/cli)$/.test(plainName))
+    return this.run([basename(plainName), ...words], standing).output
+  }
+
+  /**
+   * A program of the project's packages counts as its scripts do. But those delete what they always do, and this one what
+   * it is told to; it may also get code or a command.
+   */
+  private checkInstalled(name: string, words: readonly string[], standing: Standing): void {
+    const { line } = this
+    const commands = words.flatMap((word, at) => [words.slice(at), word.split('=').slice(1)]) // also `--exec=reboot`
+    line.demand(standing.input === '' && !line.hasNewCode)
+    line.demand(!line.isReadBy(words, [...line.made.keys()], standing.folders))
+    line.demand(![name, ...words].some(word => tellsOfLoss(word) || /[\s;|&$`()<>]/.test(word)))
+    for (const command of commands) if (isOnPath(command[0] ?? '')) this.run(command, standing)
+  }
+
+  /** `find -exec rm {} ;` */
+  private runFound(program: Program, words: readonly string[], standing: Standing): string {
+    const at = words.findIndex(word => /^-(?:exec|ok)(?:dir)?$/.test(word))
+    const tests = readArguments(at < 0 ? words : words.slice(0, at), program.text)
+    this.checkPaths(program, tests, standing.folders)
+    if (at < 0) return this.outputOf(program, tests, '')
+    const end = words.findIndex((word, index) => index > at && /^[;+]$/.test(word))
+    this.line.demand(end > 0 && !tests.some(({ value }) => mayHoldSecrets(value)))
+    const inner = this.filledIn(words.slice(at + 1, end), '{}', someName)
+    // "-execdir" runs it where it found something.
+    const within = /dir$/.test(words[at] ?? '') ? standing.folders.map(folder => join(folder, someName)) : []
+    this.run(inner, { ...standing, folders: [...standing.folders, ...within], input: '' })
+    this.runFound(program, words.slice(end + 1), standing)
+    return anything
+  }
+
+  /** A program that runs code: from an option, a file, or what it reads. */
+  private interpret(
+    { runs, code }: Program,
+    words: readonly string[],
+    args: readonly Argument[],
+    standing: Standing,
+  ): string {
+    const { folders, input } = standing
+    // What stands behind the file is the script's own.
+    const first = args.find(({ option }) => option === '')?.at ?? words.length
+    const own = args.filter(({ at }) => at < first)
+    const module = runs === 'python' ? own.find(({ option }) => /^-\w*m$/.test(option)) : undefined
+    if (module) {
+      const [tool = '', ...more] = words.slice(module.at + 1)
+      if (tool) this.line.programs.push(...folders.flatMap(folder => filesForPython(folder, tool)))
+      return this.run([tool, ...more], standing).output // `python -m pytest`
+    }
+    const given = own.filter(arg => hasOption([arg], code))
+    this.line.demandInside(
+      args.filter(arg => !given.includes(arg)).map(({ value }) => value),
+      folders,
+    )
+    if (given.length > 0) return given.map(({ value }) => this.runCode(runs, value, standing)).join('\n')
+    const [file = '-', ...more] = plainWords(args)
+    if (/^(?:-|\/dev\/stdin)$/.test(file)) return input ? this.runCode(runs, input, standing) : ''
+    const written = folders.map(folder => this.line.made.get(resolve(folder, file)))
+    if (!written.includes(undefined)) return written.map(text => this.runCode(runs, text ?? '', standing)).join('\n')
+    this.runFile(file, more, folders)
+    return anything
+  }
+
+  private runCode(runs: Program['runs'], code: string, standing: Standing): string {
+    if (runs === 'shell') {
+      this.line.demand(!this.line.isPowerShell) // to that, bash's "r\m" is a path
+      return this.runText(code, standing)
+    }
+    this.line.demand(runs !== 'script' && !code.includes(anything))
+    if (runs === 'python') this.line.programs.push(...standing.folders.flatMap(folder => filesForPython(folder)))
+    const texts = textsInCode(code, runs === 'python' ? 'python' : 'script')
+    this.line.demand(texts !== null && !texts.some(text => mayHoldSecrets(text) || text.includes('://')))
+    this.line.demandInside(texts ?? [], standing.folders)
+    return anything
+  }
+
+  private runText(text: string, standing: Standing): string {
+    this.line.demand(!text.includes(anything))
+    this.line.spend(text.length / 50)
+    return this.follow(this.line.read(text), standing).output
+  }
+
+  /**
+   * A script of the project is like its tests: the user knows it. One that only comes with this line nobody knows, and a
+   * task such as "deploy" tells what it does.
+   */
+  private runFile(path: string, words: readonly string[], folders: readonly string[]): void {
+    this.line.demand(path !== streamFile && !path.includes('://') && this.line.isKnown(path, folders))
+    const names = [basename(path), ...words].filter(word => /^[\w:-]+(?:\.\w{1,3})?$/.test(word))
+    this.line.demand(!names.some(isRiskyTask))
+    // Links of programs often lead out, as `.venv/bin/python` does.
+    const isBelow = !/^[~\\/]|^[a-z]:|\.\./i.test(path)
+    this.line.demandInside(isBelow ? words : [path, ...words], folders)
+  }
+}
+
+/** Of a file, these lead to another one: `Select-Object -ExpandProperty Parent`. */
+const leadsUp = (word: string) => /\.\.|\0|^(?:parent|directory|root|target|ps\w+|location)$/i.test(word)
+
+/** What a download is called: "https://x.y/a/b.zip?c" becomes "b.zip". */
+function nameInAddress(address: string): string {
+  return address.replace(/[?#].*$|\/+$|\.git$/gs, '').replace(/^.*\//s, '')
+}

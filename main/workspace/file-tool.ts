@@ -1,0 +1,78 @@
+import type { ContentPart } from '../../shared/models/provider-messages'
+import type { FilledForm, PdfPart, TextEdit } from '../../shared/slides/jobs'
+import type { ToolResult } from '../../shared/tools/tool'
+import type { FileChangeMeta } from '../../shared/workspace'
+import { deniedText, type Writer } from './approve-action'
+import type { PageHost } from './pages/folder-page'
+
+/** What a file tool may use in one call. */
+export interface FileToolContext extends Writer {
+  /** Folders this turn may touch; the first is every tool's default. */
+  roots: readonly string[]
+  /** Folders in which writing and editing never ask: an agent's own memory. */
+  free: readonly string[]
+  /** Versions of files that the model has read or written, by `versionOf`. Where it is absent, it knows all. */
+  known?: Set<string> | undefined
+  /** Advice that this chat has had, and needs only once. */
+  told?: Set<string>
+  /** Aborted with the turn. */
+  signal: AbortSignal
+  backupDir: string
+  /** Text of a PDF, Word, Excel or PowerPoint file. */
+  extract(path: string): Promise<string>
+  /** A web page that prints like a Word file. */
+  wordToPrint?(bytes: Uint8Array): Promise<string>
+  /** A picture file as the model gets it, or null for what can't be shown. Absent for models that see nothing. */
+  see?(bytes: Uint8Array): Promise<ContentPart | null>
+  /** A long one in pieces, or null for any other. */
+  seeLong?(bytes: Uint8Array): Promise<ContentPart[] | null>
+  /** A file that the user sent or a tool made, by its id. */
+  fileOfChat(id: string): Promise<ChatFile | null>
+  /** For scans, whose text nobody can extract. */
+  drawPdfPage?: DrawPdfPage | undefined
+  takePdfPages?: TakePdfPages | undefined
+  fillPdfForm?: FillPdfForm | undefined
+  /** Shows and prints web pages. */
+  browser?: PageHost
+  /** A deck of the conversation as a PDF; null for an id that is none. */
+  printDeck?: ((id: string) => Promise<Uint8Array | null>) | undefined
+  trash(path: string): Promise<void>
+}
+
+export interface ChatFile {
+  bytes: Uint8Array
+  ext: string
+  name?: string | undefined
+  /** Address of the text that it was made of. */
+  source?: string | undefined
+}
+
+/** `key` names the file's content. */
+export type DrawPdfPage = (
+  file: { key: string; bytes: Uint8Array },
+  page: number,
+  signal: AbortSignal,
+) => Promise<{ png: Uint8Array; pages: number }>
+
+/** They become one new PDF. */
+export type TakePdfPages = (parts: PdfPart[], signal: AbortSignal) => Promise<Uint8Array>
+
+/** Null: the PDF is no form. */
+export type FillPdfForm = (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) => Promise<FilledForm | null>
+
+export type FileTool = (args: Record<string, unknown>, context: FileToolContext) => Promise<ToolResult>
+
+type Meta = Omit<FileChangeMeta, 'kind'>
+
+export function looked(text: string, meta: Meta): ToolResult {
+  return { ok: true, text, meta: { kind: 'fs', ...meta } }
+}
+
+/** A change that was made. It may be taken back later, so its time is kept. */
+export function changed(text: string, meta: Meta): ToolResult {
+  return { ok: true, text, meta: { kind: 'fs', ...meta, at: Date.now() }, changed: true }
+}
+
+export function denied(meta: Meta): ToolResult {
+  return { ok: false, denied: true, text: deniedText(), meta: { kind: 'fs', ...meta } }
+}
