@@ -74,6 +74,8 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
     // A terminal that closes ends its whole group at once. In one of its own, the browser stays until pages have saved.
     detached: process.platform !== 'win32',
     env: {
+      // Where there is no session bus, it would start one that outlives us.
+      ...(options.headless && { DBUS_SESSION_BUS_ADDRESS: 'disabled:' }),
       ...process.env,
       ...wideLetters(),
       // The dump of a crashed page holds chats. It would lie among the reports of the user's own browser.
