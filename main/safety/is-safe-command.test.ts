@@ -744,6 +744,7 @@ test.skipIf(lacks.shell)('no build empties a folder unasked that holds other thi
 test.skipIf(lacks.shell)('a patch counts as writing the files that it names', async () => {
   const patch = (file: string) => `--- /dev/null\n+++ "b/${file}"\n@@ -0,0 +1 @@\n+ls\n`
   const { root } = new Workspace({ 'fine/1.diff': patch('src/a.ts'), 'odd/1.diff': patch('.husky/pre\\055commit') })
+  execFileSync('mkfifo', [join(root, 'pipe')])
   const written = (file: string) => `cat > /tmp/a.diff <<'E'\n${patch(file)}E\ngit apply /tmp/a.diff`
   const runs = ['git apply fine/*.diff && npm test', 'git apply < fine/1.diff', 'git am --continue', written('a.ts')]
   const asks = [
@@ -752,6 +753,9 @@ test.skipIf(lacks.shell)('a patch counts as writing the files that it names', as
     'cat odd/1.diff | git apply',
     'git apply --directory=.vscode fine/1.diff',
     'git am none.diff',
+    'git apply pipe', // reading it would never end
+    'git apply /dev/zero',
+    'git apply < /dev/zero',
     written('AGENTS.md'),
   ]
   const judged = await Promise.all([...runs, ...asks].map(one => isSafeCommand(one, root, [root])))

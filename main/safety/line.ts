@@ -15,8 +15,8 @@ export class MustAsk extends Error {}
 /** A line for which more would have to be looked at is none that anybody writes. */
 const mostEffort = 3000
 
-/** Nobody waits for longer files to be read before a command. */
-const largestRead = 5_000_000
+/** Of the files that are read before a command, so many bytes cost as much as one step of it. */
+const bytesAStep = 5000
 
 /** A pattern that may stand for ".git" or its like. */
 const hiddenFolder = /[\\/]\.[^\\/]*[*?[][^\\/]*[\\/]/
@@ -144,7 +144,10 @@ export class Line {
     if (made !== undefined || found.length === 0) return [made ?? anything]
     return found.map(name => {
       const file = join(dirname(place), name)
-      return (statsOf(file)?.size ?? 0) < largestRead ? (textOfFile(file) ?? anything) : anything
+      const stats = statsOf(file)
+      if (!stats?.isFile()) return anything // a pipe or device may never end
+      this.spend(stats.size / bytesAStep)
+      return textOfFile(file) ?? anything
     })
   }
 

@@ -236,6 +236,7 @@ export class Runner {
   private checkPatches(args: readonly Argument[], { folders, input, from = [] }: Standing): void {
     const named = plainWords(args).filter(name => name !== '-')
     const files = named.length > 0 ? named : from
+    this.line.demandInside(files, folders)
     const texts = files.flatMap(file => folders.flatMap(folder => this.line.textsOf(file, folder)))
     const [into = ''] = valuesOf(args, '--directory')
     for (const text of files.length > 0 ? texts : [input]) this.line.demandPatch(text, into, folders)
