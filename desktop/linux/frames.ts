@@ -145,15 +145,21 @@ class X11Frame implements Frame {
     else client.SendClientMessage(root, this.window, atom._NET_ACTIVE_WINDOW, 32, [pager, 0, 0])
   }
 
-  async setMouse(mouse: 'take' | 'pass'): Promise<void> {
-    const shape = await this.x11.shape
-    if (this.window === null || !shape) return
-    if (mouse === 'take') shape.Mask(shape.Op.Set, shape.Kind.Input, this.window, 0, 0, 0)
-    else shape.Rectangles(shape.Op.Set, shape.Kind.Input, this.window, 0, 0, [])
+  setMouse(mouse: 'take' | 'pass'): void {
+    this.cutOut('Input', mouse === 'pass')
   }
 
-  setSeen(): boolean {
-    return false
+  setSeen(seen: boolean): boolean {
+    return this.cutOut('Bounding', !seen)
+  }
+
+  /** Leaves nothing of the window for the eyes or for the mouse, or gives it all back. */
+  private cutOut(kind: 'Input' | 'Bounding', isOut: boolean): boolean {
+    const { shape } = this.x11
+    if (this.window === null || !shape) return false
+    if (isOut) shape.Rectangles(shape.Op.Set, shape.Kind[kind], this.window, 0, 0, [])
+    else shape.Mask(shape.Op.Set, shape.Kind[kind], this.window, 0, 0, 0)
+    return true
   }
 
   place({ x, y, width, height }: Rect): boolean {

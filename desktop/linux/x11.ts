@@ -48,8 +48,8 @@ export interface X11 {
   size: Size
   atom: Record<(typeof atomNames)[number], number>
   mask: typeof import('x11').eventMask
-  /** The extension that says where a window takes clicks; null on the rare server without it. */
-  shape: Promise<Shape | null>
+  /** The extension that says where a window is seen and takes clicks; null on the rare server without it. */
+  shape: Shape | null
   /** Empty when the window lacks the property, or has gone. */
   property(window: number, name: number): Promise<Buffer>
 }
@@ -67,13 +67,14 @@ export async function connectX11(display = process.env.DISPLAY): Promise<X11 | n
   // Qt's programs send their answers to whoever has asked for the first.
   client.ChangeWindowAttributes(screen.root, { eventMask: StructureNotify | SubstructureNotify | PropertyChange })
   const atoms = await Promise.all(atomNames.map(name => call<number>(done => client.InternAtom(false, name, done))))
+  const shape = await call<Shape>(done => client.require('shape', done)).catch(() => null)
   return {
     client,
     root: screen.root,
     size: { width: screen.pixel_width, height: screen.pixel_height },
     atom: Object.fromEntries(atomNames.map((name, index) => [name, atoms[index]])) as X11['atom'],
     mask: x11.eventMask,
-    shape: call<Shape>(done => client.require('shape', done)).catch(() => null),
+    shape,
     property: (window, name) =>
       call<{ data: Buffer }>(done => client.GetProperty(0, window, name, 0, 0, 1024, done)).then(
         answer => answer.data,

@@ -252,7 +252,7 @@ test('a file field opens one dialog of the desktop, which stays in front and tak
   }).toBe('chosen')
 })
 
-test('an overlay lies above and lets clicks through when told to', async () => {
+test('an overlay lies above, lets clicks through when told to, and leaves pictures of the screen', async () => {
   window.show()
   const overlay = await desktop.open({
     kind: 'overlay',
@@ -270,6 +270,18 @@ test('an overlay lies above and lets clicks through when told to', async () => {
     await click(400, 420)
     return window.page.run('typeof clicked')
   }).toBe('string')
+
+  await overlay.page.run('document.body.style.background = "red"')
+  const { screen } = desktop.platform
+  const colourThere = async () => {
+    const picture = (await screen.capture()).get(screen.primary().id)
+    return picture?.crop({ x: 310, y: 410, width: 1, height: 1 }).bgra.join(' ')
+  }
+  await eventually(colourThere).toBe('0 0 255 255')
+  expect(overlay.setSeen(false)).toBe(true)
+  await eventually(colourThere).toBe('255 255 255 255')
+  overlay.setSeen(true)
+  await eventually(colourThere).toBe('0 0 255 255')
 })
 
 test.each([

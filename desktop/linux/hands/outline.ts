@@ -48,7 +48,7 @@ async function marginsOf(x11: X11, frame: number, outer: Geometry, window: numbe
 }
 
 async function piecesOf(x11: X11, window: number) {
-  const shape = await x11.shape
+  const { shape } = x11
   if (!shape) return null
   type Pieces = { rectangles: [x: number, y: number, width: number, height: number][] }
   return (await call<Pieces>(done => shape.GetRectangles(window, shape.Kind.Bounding, done))).rectangles

@@ -59,7 +59,7 @@ export class Overlay {
     if (this.window && !still) this.program.platform.light.ripple(at, colour, count)
   }
 
-  /** Windows photographs all that is on the screen, and leaves out only a program's own windows: these are the browser's. */
+  /** The system photographs all that is on the screen. */
   async unseen<T>(photograph: () => Promise<T>): Promise<T> {
     const { window } = this
     if (!window?.visible || !window.setSeen(false)) return photograph()
