@@ -234,4 +234,6 @@ export interface Worktree {
   branch: string
   /** The commit on which the branch begins. */
   base: string
+  /** What agents have written there by their file tools, or named in a report. It is work also where git ignores it. */
+  made?: string[]
 }

@@ -19,6 +19,7 @@ import { makeFile, makeFileToolDef } from './files/make/make-file'
 import { fileIntentPattern, hasOwnWordFile, madeFilesOf, offersFiles } from './files/make/when-to-offer'
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
+import { noteMade } from './git/own-worktrees'
 
 /** The tools with which the model works in the folders that the user opened. */
 export function workspaceTools(program: Program, registry: TaskRegistry, slides?: SlidesHelp): ToolFamily {
@@ -40,6 +41,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
         async run(call) {
           const result = await runCall({ program, registry, slides, known: versions }, turn, call)
           review.follow(result)
+          if (sub?.worktree && isFileTool(call.name)) noteMade(sub.worktree, result)
           return result
         },
         lendMedia: (path, signal) => lendMedia(path, turn.roots, program, signal),

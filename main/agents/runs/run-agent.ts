@@ -1,4 +1,5 @@
 import type { AgentKind } from '../../../shared/agents'
+import { valueText } from '../../../shared/basics/values'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import { effortLevels } from '../../../shared/models/effort'
 import { termsOf } from '../../../shared/tools/leave'
@@ -108,5 +109,6 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
   unlink()
   const stopped = run.round.signal.aborted
   const failure = reply.failed ?? (reply.breaksOff ? 'its answer reached the length limit and breaks off' : null)
-  return { ...facts, text: reply.text.trim(), failure, stopped, worktreeNote: await place.settle() }
+  const worktreeNote = await place.settle(`${reply.text}\n${valueText(job.answer.value)}`)
+  return { ...facts, text: reply.text.trim(), failure, stopped, worktreeNote }
 }

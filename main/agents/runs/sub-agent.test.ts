@@ -286,15 +286,18 @@ test('the project is tested for the code of an agent, not for its report in a fi
 test.skipIf(lacks.git)(
   'worktrees keep changes from the user’s files, also those of an agent’s agents, and go when unchanged',
   async () => {
-    const folder = repositoryOf({ 'a.txt': 'old' })
+    const folder = repositoryOf({ 'a.txt': 'old', '.gitignore': 'out/' })
     const team = await startAgents({ folder })
     const isolated = { isolation: 'worktree' }
     const readers = [1, 2, 3, 4].map(i => agent(`Reader ${i}`, '#say Nothing to do.', isolated))
     const [changed, ...others] = await team.results(
-      [agent('Changer', agent('Hand', write('b.txt')), isolated), ...readers].join(' '),
+      [agent('Changer', agent('Hand', `${write('b.txt')} ${write('out/c.txt')}`), isolated), ...readers].join(' '),
     )
     const dirOf = (name: string) => join(folder, '.claude/worktrees', `agent-${team.find(name)?.id}`)
     expect(changed).toContain(`[It worked in an isolated git worktree: ${dirOf('Changer')}`)
+    expect(changed).toContain(
+      'not committed: b.txt; files that git ignores, so copy them over (a merge leaves them out): out/',
+    )
     expect(others.join()).not.toContain('worktree')
     expect(textsIn(team.requestsOf('Changer')[0], 'system')[0]).toContain("without the user's uncommitted changes")
     expect([existsSync(join(dirOf('Changer'), 'b.txt')), git(folder, 'status', '--porcelain')]).toEqual([true, ''])

@@ -104,7 +104,7 @@ export class SubAgent {
     if (plan && run.history && !run.round.reason) return this.carryOut(plan, run.history)
     // It counts as at work until its worktree is settled: a further round must not begin in one that is being removed.
     const { partial } = run
-    const end = this.finish(reply, await this.settleWorktree())
+    const end = this.finish(reply, await this.settleWorktree(reply.text))
     if (this.waiter) this.waiter(end)
     else {
       if (run.partial !== partial) this.origin.updateCard(run)
@@ -181,10 +181,10 @@ export class SubAgent {
     return now === known ? messages : continuedWith(messages, `[Tavrin: your worktree is a new one. ${now}]`)
   }
 
-  private async settleWorktree(): Promise<string> {
+  private async settleWorktree(report: string): Promise<string> {
     const { place } = this.makeup
     for (const { ended } of this.origin.registry.commandsOf(this.run)) await place.keepUntil(ended)
-    const note = await place.settle()
+    const note = await place.settle(report)
     if (note && place.worktree) {
       const { dir, branch } = place.worktree
       const message = translate('改动留在单独的 git worktree 里：{0}（分支 {1}），没有动你的文件', dir, branch)

@@ -99,12 +99,12 @@ export class Workplace {
   }
 
   /** Removes the worktree unless there is work in it. Answers what the caller has to know of one that stays. */
-  async settle(): Promise<string> {
+  async settle(report = ''): Promise<string> {
     const { worktree, callers } = this
     if (!worktree || !this.isInside) return ''
     this.isInside = false
     try {
-      const settlement = await settleWorktree(worktree)
+      const settlement = await settleWorktree(worktree, report)
       const isKnown = settlement.inUse && worktree.dir === callers?.dir
       return settlement.kept && !isKnown ? asData(worktreeNote(worktree, settlement)) : ''
     } catch (error) {

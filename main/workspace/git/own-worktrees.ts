@@ -1,4 +1,6 @@
-import { join, sep } from 'node:path'
+import { join, relative, sep } from 'node:path'
+import type { ToolResult } from '../../../shared/tools/tool'
+import type { FileChangeMeta, Worktree } from '../../../shared/workspace'
 
 /** Below the top of the repository, or of the worktree of the agent that starts another. */
 export const worktreesDir = join('.claude', 'worktrees')
@@ -13,4 +15,12 @@ export function entersWorktrees(from: string, place: string): boolean {
 
 function worktreesAbove(path: string): number {
   return `${path}${sep}`.split(`${sep}${worktreesDir}${sep}`).length - 1
+}
+
+/** To be called with the result of every file tool in a worktree. */
+export function noteMade(worktree: Worktree, { ok, changed, meta }: ToolResult): void {
+  const { op, path, to = path } = meta as FileChangeMeta
+  if (!ok || !changed || op === 'delete') return
+  const place = relative(worktree.dir, to).split(sep).join('/')
+  worktree.made = [...new Set(worktree.made).add(place)]
 }

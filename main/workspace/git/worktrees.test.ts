@@ -65,16 +65,37 @@ test.skipIf(lacks.git)(
 
     writeFileSync(join(second.dir, 'b.txt'), 'b')
     execFileSync('git', [...author, 'commit', '-q', '--allow-empty', '-m', 'Empty'], { cwd: second.dir })
-    expect(await settleWorktree(first)).toEqual({ kept: false, inUse: false, files: [], commits: 0 })
+    expect(await settleWorktree(first)).toEqual({ kept: false, inUse: false, files: [], ignored: [], commits: 0 })
     const kept = await settleWorktree(second)
-    expect(kept).toEqual({ kept: true, inUse: false, files: ['b.txt'], commits: 1 })
+    expect(kept).toEqual({ kept: true, inUse: false, files: ['b.txt'], ignored: [], commits: 1 })
     expect(worktreeNote(second, kept)).toContain('1 changed file(s) not committed: b.txt; 1 commit(s). Review')
     execFileSync('git', ['checkout', '-q', '--detach', second.base], { cwd: second.dir })
     rmSync(join(second.dir, 'b.txt'))
-    expect(await settleWorktree(second)).toEqual({ kept: true, inUse: false, files: [], commits: 1 })
+    expect(await settleWorktree(second)).toEqual({ kept: true, inUse: false, files: [], ignored: [], commits: 1 })
     expect(git('branch', '--list', 'tavrin/*').trim()).toBe('tavrin/agent-1-2')
   },
 )
+
+test.skipIf(lacks.git)('what git ignores is kept when a file tool has written it, or the report names it', async () => {
+  const { space, git } = repository()
+  space.write('.gitignore', 'reports/\nnode_modules/\n*.log\n')
+  git('init', '-q')
+  git('add', '.')
+  git(...author, 'commit', '-qm', 'First')
+  const ends = async (report: string, made?: string[]) => {
+    const worktree = await make(space.root, 'x')
+    for (const file of ['src/reports/a b.txt', 'node_modules/about/index.js', 'src/run.log']) {
+      mkdirSync(dirname(join(worktree.dir, file)), { recursive: true })
+      writeFileSync(join(worktree.dir, file), 'x')
+    }
+    const end = await settleWorktree({ ...worktree, ...(made && { made }) }, report)
+    return [end.kept, ...end.ignored]
+  }
+  expect(await ends('I tested it. The reports say nothing, and trun.log is none of them.')).toEqual([false])
+  expect(await ends('见reports/a b.txt。')).toEqual([true, 'src/reports/'])
+  expect(await ends('See C:\\x\\src\\run.log')).toEqual([true, 'src/run.log'])
+  expect(await ends('', ['src/reports/a b.txt', 'src/a.txt'])).toEqual([true, 'src/reports/'])
+})
 
 test.skipIf(lacks.git)('a worktree stays as long as another agent has its own in it', async () => {
   const { space, git } = repository()

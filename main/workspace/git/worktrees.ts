@@ -9,7 +9,7 @@ import { isThere } from '../../shell/disk/is-there'
 import { type Approver, approveAction } from '../approve-action'
 import { lastOutputLine } from '../commands/command-output'
 import { failureText } from '../failure-text'
-import { worktreesDir } from './own-worktrees'
+import { entersWorktrees, worktreesDir } from './own-worktrees'
 
 export interface Settlement {
   /** False: nothing had changed, so it is gone. */
@@ -18,6 +18,8 @@ export interface Settlement {
   inUse: boolean
   /** Changes that are not committed, as paths in the worktree. Also the worktrees that its own agents have there. */
   files: string[]
+  /** What git ignores of the work there: files, and folders with a slash at the end. */
+  ignored: string[]
   /** Since `base`. */
   commits: number
 }
@@ -112,11 +114,14 @@ async function mayRunPrograms(top: string, approver: Approver): Promise<boolean>
   return approveAction(approver, question, false)
 }
 
-/** Removes it with the last who worked there, when nothing has changed. Whenever that is not certain it stays. */
-export function settleWorktree(worktree: Worktree): Promise<Settlement> {
+/**
+ * Removes it with the last who worked there, when nothing has changed. Whenever that is not certain it stays. `report`: of
+ * who has worked there. What it names was made to stay, also where git ignores it.
+ */
+export function settleWorktree(worktree: Worktree, report = ''): Promise<Settlement> {
   return gitWork.use(async () => {
     places.set(worktree.dir, { worktree, workers: Math.max(0, workersIn(worktree) - 1) })
-    return settle(worktree)
+    return settle(worktree, report)
   })
 }
 
@@ -125,32 +130,49 @@ export async function abandonWorktree(worktree: Worktree): Promise<void> {
   await gitWork.use(async () => workersIn(worktree) === 0 && settle(worktree))
 }
 
-async function settle(worktree: Worktree): Promise<Settlement> {
+async function settle(worktree: Worktree, report = ''): Promise<Settlement> {
   const { top, dir, branch, base } = worktree
   const inUse = workersIn(worktree) > 0
-  if (!(await isThere(dir))) return { kept: false, inUse, files: [], commits: 0 }
-  const status = await runGit(['-c', 'core.quotepath=off', 'status', '--porcelain', '--untracked-files=all'], dir)
+  const nothing = { files: [], ignored: [], commits: 0 }
+  if (!(await isThere(dir))) return { kept: false, inUse, ...nothing }
+  const asked = ['--porcelain', '-z', '--no-renames', '--untracked-files=all', '--ignored=matching']
+  const status = await runGit(['status', ...asked], dir)
   // The agent may have left its branch, to look at an older state. Its commits are there all the same.
   const count = await runGit(['rev-list', '--count', '--ignore-missing', 'HEAD', branch, `^${base}`], dir)
-  const changed = status.out
-    .split('\n')
-    .map(line => line.slice(3).trim())
-    .filter(path => path !== '')
+  const entries = status.out.split('\0').filter(Boolean)
+  const pathsOf = (isIgnored: boolean) =>
+    entries.filter(entry => entry.startsWith('!!') === isIgnored).map(entry => entry.slice(3))
+  const ignored = workAmong(pathsOf(true), worktree, report)
   const inner = namesIn(join(dir, worktreesDir)).filter(name => name !== '.gitignore') // git doesn't tell of them
-  const files = [...changed, ...inner.map(name => join(worktreesDir, name))]
+  const files = [...pathsOf(false), ...inner.map(name => join(worktreesDir, name))]
   const commits = /^\d+\s*$/.test(count.out) ? Number(count.out) : null
-  if (status.ok && count.ok && files.length === 0 && commits === 0) {
-    if (inUse) return { kept: true, inUse, files, commits }
+  if (status.ok && count.ok && files.length + ignored.length === 0 && commits === 0) {
+    if (inUse) return { kept: true, inUse, ...nothing }
     const failure = await remove(worktree)
     log(`worktree: nothing changed, ${failure ? `but ${failure}` : `removed ${dir}`}`)
     places.delete(dir)
     // One that this one lay in may have stayed for it alone.
     const outer = places.get(top)
     if (outer?.workers === 0) await settle(outer.worktree)
-    return { kept: false, inUse, files, commits }
+    return { kept: false, inUse, ...nothing }
   }
-  log(`worktree: kept ${dir} (${files.length} file(s) changed, ${commits ?? '?'} commit(s))`)
-  return { kept: true, inUse, files, commits: commits ?? 0 }
+  log(`worktree: kept ${dir} (${files.length + ignored.length} file(s) changed, ${commits ?? '?'} commit(s))`)
+  return { kept: true, inUse, files, ignored, commits: commits ?? 0 }
+}
+
+/** Of what git ignores. The rest, such as installed packages, can be made again. */
+function workAmong(ignored: string[], worktree: Worktree, report: string): string[] {
+  const { dir, made = [] } = worktree
+  const own = ignored.filter(place => !entersWorktrees(dir, join(dir, place)))
+  worktree.made = [...made, ...own.filter(place => isNamedIn(report.replaceAll('\\', '/'), place))]
+  return own.filter(place => worktree.made?.some(path => `${path}/`.startsWith(place)))
+}
+
+/** By the end of its path: who works in a folder of the repository names it from there. */
+function isNamedIn(report: string, place: string): boolean {
+  const [name = place] = /[^/]+\/?$/.exec(place) ?? []
+  const before = report.split(name).slice(0, -1)
+  return before.some(text => !/[\w-]$/.test(text))
 }
 
 /**
@@ -166,13 +188,16 @@ async function remove({ top, dir, branch }: Worktree, isHalfMade = false): Promi
 }
 
 /** Tells the model where the work is. */
-export function worktreeNote({ dir, branch, base }: Worktree, { files, commits, inUse }: Settlement): string {
-  const named = files.slice(0, 12).join(', ') + (files.length > 12 ? ', …' : '')
+export function worktreeNote({ dir, branch, base }: Worktree, { files, ignored, commits, inUse }: Settlement): string {
+  const named = (paths: string[]) => paths.slice(0, 12).join(', ') + (paths.length > 12 ? ', …' : '')
   const summary = [
-    ...(files.length > 0 ? [`${files.length} changed file(s) not committed: ${named}`] : []),
-    ...(commits > 0 ? [`${commits} commit(s)`] : []),
-    ...(inUse ? ['what it started in the background still works there'] : []),
-  ].join('; ')
+    files.length > 0 && `${files.length} changed file(s) not committed: ${named(files)}`,
+    ignored.length > 0 && `files that git ignores, so copy them over (a merge leaves them out): ${named(ignored)}`,
+    commits > 0 && `${commits} commit(s)`,
+    inUse && 'what it started in the background still works there',
+  ]
+    .filter(Boolean)
+    .join('; ')
   return `[It worked in an isolated git worktree: ${dir} (branch ${branch}, from ${base.slice(0, 7)}). Its changes are there, not in the user's files: ${summary}. Review them, then merge them in (commit there and git merge ${branch}, or copy the files over) — or leave them; the worktree stays until it's removed (git worktree remove).]`
 }
 
