@@ -124,10 +124,30 @@ test('a call that the user declines never reaches the server; renamed meanwhile,
     },
   )
   const waiting = (await chat.until(id, ({ type }) => type === 'tool_wait')).find(event => event.type === 'tool_wait')
-  expect(JSON.stringify(waiting)).toContain('"risk":"mcp","scope":"mcp:practice"')
+  expect(waiting).toMatchObject({ approval: { risk: 'mcp', scope: 'mcp:practice crash' } })
   chat.manager.sync([{ ...server, name: 'renamed' }])
   await chat.page.invoke('tool:approve', id, waiting?.id, 'deny')
   expect(endsIn(await chat.until(id))).toMatchObject([{ denied: true }, { ok: true, meta: { text: 'alive' } }])
+})
+
+test('leave for a tool is leave for all that its server has by then, and for none that it adds', async () => {
+  const chat = await chatWith(practiceProgram())
+  const asked = async (script: string) => {
+    const id = await chat.send(`${script} #then #say Ok.`, { mcp: { loaded: [] }, wsMode: 'ask' })
+    const answered = new Set<string>()
+    const isNews = (event: ChatEvent) =>
+      event.type === 'done' || (event.type === 'tool_wait' && !answered.has(event.id))
+    for (;;) {
+      const last = (await chat.until(id, isNews)).at(-1)
+      if (last?.type !== 'tool_wait') return answered.size
+      answered.add(last.id)
+      await chat.page.invoke('tool:approve', id, last.id, 'session')
+    }
+  }
+  expect(await asked('#call mcp__practice__grow {} #then #call mcp__practice__seen {}')).toBe(1)
+  await vi.waitUntil(() => chat.manager.tools().some(({ tool }) => tool.name === 'grown'))
+  expect(await asked('#call mcp__practice__forget {} #then #call mcp__practice__grown {}')).toBe(1)
+  expect(await asked('#call mcp__practice__grown {}')).toBe(0)
 })
 
 test.each([

@@ -7,7 +7,7 @@ export const approvalModes: { value: ApprovalMode; label: string; desc: string; 
     value: 'ask',
     label: '需要审批',
     icon: AlwaysAskIcon,
-    desc: '读取和搜索直接进行；新建、修改、移动、删除文件和运行命令，都要你点「允许」。',
+    desc: '新建、修改、移动、删除文件和运行命令，都要你点「允许」；读取只在可能保密时问你。',
   },
   {
     value: 'auto',

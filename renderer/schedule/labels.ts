@@ -29,8 +29,9 @@ const scopeLabels = new Map([
 
 /** A scope is a kind of step, then after a colon what it is taken on. Tool servers stand in it by their ids. */
 export function allowScopeLabel(scope: string, servers: readonly { id: string; name: string }[] = []): string {
-  const [kind = '', ...target] = scope.split(':')
-  const server = servers.find(({ id }) => scope === `mcp:${id}`)
+  const [subject = ''] = scope.startsWith('mcp:') ? scope.split(' ') : [scope] // its tools follow
+  const [kind = '', ...target] = subject.split(':')
+  const server = servers.find(({ id }) => subject === `mcp:${id}`)
   const label = kind.startsWith('computer')
     ? '操作电脑：{0}'
     : scopeLabels.get(kind === 'command' && target.length > 0 ? 'command:' : kind)

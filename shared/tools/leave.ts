@@ -34,6 +34,18 @@ export function isNarrower(mode: ApprovalMode, than: ApprovalMode): boolean {
   return narrowestFirst.indexOf(mode) < narrowestFirst.indexOf(than)
 }
 
+/** Tools of a server, as a scope: "mcp:<server> <tool> <tool>". */
+export const mcpScope = (serverId: string, tools: readonly string[]) =>
+  [`mcp:${serverId}`, ...tools.map(encodeURIComponent)].join(' ')
+
+/** Whether leave for one scope is leave for another. Earlier versions named no tools of a server, and meant all of them. */
+export function covers(leave: string, scope: string): boolean {
+  if (leave === scope || !leave.startsWith('mcp:')) return leave === scope
+  const [server, ...tools] = leave.split(' ')
+  const [wanted, ...others] = scope.split(' ')
+  return server === wanted && (tools.length === 0 || (others.length > 0 && others.every(tool => tools.includes(tool))))
+}
+
 /** Terms for work that has to keep to both: its own, and those of the work that tells it what to do. */
 export function narrowest(one: Terms, other: Terms): Terms {
   return {

@@ -87,6 +87,8 @@ interface Approval {
   detail?: string
   /** What "allow for this conversation" covers; without it every request of the same risk. */
   scope?: string
+  /** Where that covers more than this request: the scope of all of it. */
+  leave?: string
   /** Ask every time: there is no "allow for this conversation". */
   once?: boolean
   /** The scheduled task on whose behalf the turn runs. */

@@ -1,6 +1,7 @@
 import type { OpenQuestion } from '../../../shared/channels/chat'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import type { AppTier } from '../../../shared/settings/settings'
+import { covers } from '../../../shared/tools/leave'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest } from '../../../shared/tools/tool'
 
 /** Whoever asks the user: a request, or a sub-agent's own round within one. */
@@ -46,21 +47,21 @@ export class Approvals {
   /** Asks unless that is allowed already. */
   async approve(asker: Asker, callId: string, request: ApprovalRequest): Promise<boolean> {
     const { convId, taskId } = asker
-    const { risk, scope = risk, once } = request
-    const ofTask = risk === 'command' ? risk : scope // nobody sits by its runs: its leave is for all commands
+    const { risk, scope = risk, leave = scope, once } = request
+    const ofTask = risk === 'command' ? risk : leave // nobody sits by its runs: its leave is for all commands
     const isAllowed = this.allows(convId, scope, taskId) || (taskId && this.tasks.allowed(taskId, ofTask))
     if (isAllowed && !once) return true
     const task = taskId && this.tasks.nameOf(taskId)
     const { decision } = await this.ask(asker, callId, { ...request, ...(task && { task }) })
     if (decision === 'session' && !once) {
-      this.leaves.set(convId, new Map(this.leaves.get(convId)).set(scope, risk))
+      this.leaves.set(convId, new Map(this.leaves.get(convId)).set(leave, risk))
       if (taskId) this.tasks.allow(taskId, ofTask)
     }
     return decision !== 'deny'
   }
 
   allows(convId: string, scope: string, taskId?: string): boolean {
-    if (this.leaves.get(convId)?.has(scope)) return true
+    if ([...(this.leaves.get(convId)?.keys() ?? [])].some(leave => covers(leave, scope))) return true
     return taskId !== undefined && this.tasks.allowed(taskId, scope)
   }
 

@@ -2,6 +2,7 @@ import { firstCharacters } from '../../../shared/basics/values'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import type { ApprovalMode } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
+import { mcpScope } from '../../../shared/tools/leave'
 import type { McpApproval, ToolResult } from '../../../shared/tools/tool'
 import type { McpToolMeta } from '../../../shared/tools/tool-cards'
 import { attachmentToPicturePart, type ToolRun, type Turn } from '../../chat'
@@ -27,7 +28,10 @@ export async function runMcpTool(offered: OfferedMcpTool, call: ToolRun, context
   const card: McpToolMeta = { kind: 'mcp', serverId, server, tool: tool.name, ...(tool.title && { title: tool.title }) }
   const failed = (text: string, error: string): ToolResult => ({ ok: false, text, meta: { ...card, error } })
   call.show(card)
-  if (mcpNeedsApproval(offered, approverOf(turn, call).mode) && !(await call.approve(approvalOf(offered, call.args)))) {
+  if (
+    mcpNeedsApproval(offered, approverOf(turn, call).mode) &&
+    !(await call.approve(approvalOf(offered, call.args, manager)))
+  ) {
     const text = "The user declined this call. Don't call it again; say what you wanted to do and ask how to go on."
     return { ...failed(text, translate('你拒绝了')), denied: true }
   }
@@ -70,11 +74,27 @@ export function mcpNeedsApproval({ approval, tool }: OfferedMcpTool, turnMode: A
 /** Characters on the card that asks. What the user allows should be seen; pictures and whole files can't. */
 const mostShown = 50_000
 
-function approvalOf({ serverId, server, tool }: OfferedMcpTool, args: Record<string, unknown>): McpApproval {
+function approvalOf(
+  { serverId, server, tool }: OfferedMcpTool,
+  args: Record<string, unknown>,
+  manager: McpManager,
+): McpApproval {
   const text = JSON.stringify(args, null, 2)
   const rest = text.length - mostShown
   const detail = rest > 0 ? `${firstCharacters(text, mostShown)}\n${translate('…（还有 {0} 字）', rest)}` : text
-  return { risk: 'mcp', scope: `mcp:${serverId}`, server, title: tool.title || tool.name, detail }
+  const present = manager.tools().filter(other => other.serverId === serverId)
+  const leave = mcpScope(
+    serverId,
+    present.map(other => other.tool.name),
+  )
+  return {
+    risk: 'mcp',
+    scope: mcpScope(serverId, [tool.name]),
+    leave,
+    server,
+    title: tool.title || tool.name,
+    detail,
+  }
 }
 
 /** Some servers report every byte. */

@@ -3,6 +3,7 @@ import { lastCronMatch } from '../../../shared/cron/cron'
 import { scheduleToCron } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask, ScheduleRun, ScheduleRunReport, TaskRunEntry } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
+import { covers } from '../../../shared/tools/leave'
 import type { TaskConsents } from '../../chat'
 import { log } from '../../shell'
 import { ClockWatch } from '../clock-watch'
@@ -130,14 +131,14 @@ export class ScheduledTaskStore implements TaskConsents {
   }
 
   allowed(id: string, scope: string): boolean {
-    return this.get(id)?.allow?.includes(scope) === true
+    return this.get(id)?.allow?.some(leave => covers(leave, scope)) === true
   }
 
   /** A payment is asked about every time. */
   allow(id: string, scope: string): void {
     const task = this.get(id)
     if (!task || scope.includes('pay:') || this.allowed(id, scope)) return
-    task.allow = [...(task.allow ?? []), scope]
+    task.allow = [...(task.allow ?? []).filter(leave => !covers(scope, leave)), scope]
     this.changed()
   }
 

@@ -17,7 +17,11 @@ export function approvalTexts(approval: ApprovalRequest, part: ToolPart): Approv
   // Whatever the step is, this answer is kept with the task: the button must not promise less than it gives away.
   const label = translate('这个定时任务总是允许')
   if (approval.risk === 'command') return { ...texts, session: { label } } // the card says it, and no hint may cover that
-  return { ...texts, session: { label, tip: translate('「{0}」以后每次运行都不再问这一类', approval.task) } }
+  const tip =
+    approval.risk === 'mcp'
+      ? translate('「{0}」以后每次运行，都不再问「{1}」现有的工具；以后新加的会问', approval.task, approval.server)
+      : translate('「{0}」以后每次运行都不再问这一类', approval.task)
+  return { ...texts, session: { label, tip } }
 }
 
 function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
@@ -36,7 +40,10 @@ function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
       return {
         ...usual,
         headline: translate('模型想使用「{0}」的工具，需要你确认', approval.server),
-        session: { label: forThisChat, tip: translate('这次对话里，「{0}」的工具都不再询问', approval.server) },
+        session: {
+          label: translate('本次对话允许它的所有工具'),
+          tip: translate('这次对话里，「{0}」现有的工具都不再询问；以后新加的会问', approval.server),
+        },
       }
     case 'browser': {
       const tip = translate('这次对话里，在「{0}」上提交、发送、删除不再询问（付款每次都问）', approval.site)

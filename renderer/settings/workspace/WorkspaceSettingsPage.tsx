@@ -19,7 +19,11 @@ export function WorkspaceSettingsPage() {
       <FolderSection folders={folders} />
       <section className="s-section">
         <h4>{translate('审批方式')}</h4>
-        <p className="s-desc">{translate('模型想要改动文件或运行命令时，要不要先问你。读取和搜索文件不需要审批。')}</p>
+        <p className="s-desc">
+          {translate(
+            '模型想要改动文件或运行命令时，要不要先问你。读取只在可能保密时会问：存着密钥的文件，和你电脑或网络里的地址。',
+          )}
+        </p>
         <ApprovalCards value={mode} onChange={value => patchSettings('workspace', { mode: value })} />
       </section>
       <SettingsSection title={translate('运行命令@@section')}>
