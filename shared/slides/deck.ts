@@ -134,9 +134,11 @@ export interface LayoutFields {
   end: { title: string; subtitle?: string; contact?: string }
   /**
    * One of the template's own pages, by its name. `places`: what fills them after the title, in reading order. `date`: the day
-   * of the talk, for the foot of all slides.
+   * of the talk, for the foot of all slides. `html` and `elements`: what the model has drawn over the filled page.
    */
-  design: { design: string; places?: PlaceContent[]; date?: string }
+  design: { design: string; places?: PlaceContent[]; date?: string } & Partial<
+    LayoutFields['html'] & LayoutFields['canvas']
+  >
   /** `footer`: a page designed whole, without footer and number. */
   canvas: { elements: CanvasElement[]; footer?: false }
   html: { html: string; footer?: false }

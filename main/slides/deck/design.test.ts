@@ -54,6 +54,17 @@ test('a deck that was made before is read again as it is, and without its page h
   expect(read({ ...stored, places: undefined, html: '<p>Owls</p>' }).slide?.layout).toBe('html')
 })
 
+test('a drawing lies over the page whose places are filled, and without that page its words are told', () => {
+  const elements = [{ type: 'line', x: 0, y: 0, w: 0, h: 0, x2: 9, y2: 9 }]
+  const stored = { layout: 'design', design: 'slide 3', title: 'Owls', places: [{ text: 'Mice' }], html: '<p>Two</p>' }
+  expect(read({ ...stored, elements })).toEqual({ slide: { ...stored, elements }, errors: [], told: [] })
+  expect(read({ ...stored, layout: 'html' }).slide).toEqual(stored)
+  expect(read({ ...stored, html: '<script>1</script>' }).errors).toEqual([expect.stringContaining('no scripts')])
+  const { slide, told } = read(stored, false)
+  expect(slide).toEqual({ layout: 'html', title: 'Owls', html: '<p>Two</p>' })
+  expect(told).toEqual([expect.stringMatching(/"Mice" \(text\) isn't shown/)])
+})
+
 test('a hole in a page and what has no place there are told, but nobody misses a line at the foot', () => {
   const told = (...places: unknown[]) => read({ layout: 'design', design: 'slide 3', title: 'Owls', places }).told
   expect(told('Mice', { chart })).toEqual([])

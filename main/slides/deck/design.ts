@@ -13,10 +13,10 @@ import { normalizeColumnContent } from './content'
 import { type Fields, textField, textOf } from './fields'
 import type { Place } from './place'
 
-/** The page that a slide names, as its design or as its layout, unless that is one of the usual ones. */
+/** The page that a slide names, as its design or as its layout. One of the usual layouts has no places to fill. */
 export function pageNamed(slide: Fields, pages: TemplatePage[] = []): TemplatePage | undefined {
   const layout = textOf(slide, 200, 'layout')
-  const isUsual = layout !== 'design' && !!oneOf(slideLayouts, layout)
+  const isUsual = !slide.places && layout !== 'design' && !!oneOf(slideLayouts, layout)
   const names = isUsual ? [] : [textOf(slide, 200, 'design'), layout].map(bareLetters)
   return names.flatMap(name => (name && pages.find(page => bareLetters(page.name) === name)) || [])[0]
 }
@@ -41,7 +41,8 @@ export function normalizeDesign(
     .first(written, rest.length)
     .map((content, i) => contentOf(content, rest[i], place.at(`place ${i + 1}`), placedLayout))
   const empty = rest.flatMap((one, i) => (one.isFoot || hasContent(places[i]) ? [] : i + 1))
-  if (empty.length > 0)
+  // There the drawing may lie.
+  if (empty.length > 0 && !slide.html && !slide.elements)
     place.loss(
       `nothing is given for place ${empty.join(', ')} of "${page.name}", which leaves a hole — fill it, or take a page with fewer places`,
     )

@@ -173,7 +173,15 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     subtitle: textOf(slide, 300, 'subtitle', 'text', 'message'),
     contact: ['contact', 'email', 'phone', 'website'].flatMap(name => textField(slide[name], 300) || []).join(' · '),
   }),
-  design: (slide, place) => normalizeDesign(slide, place, placedLayout),
+  design(slide, place) {
+    const page = normalizeDesign(slide, place, placedLayout)
+    const over = (['html', 'canvas'] as const).flatMap(layout => {
+      const drawing = slide[layout === 'html' ? 'html' : 'elements'] ? layoutReaders[layout](slide, place) : null
+      if (drawing) tellLacks(layout, drawing, place)
+      return drawing ?? []
+    })
+    return page && Object.assign(page, ...over)
+  },
   canvas(slide, place) {
     const written = listOf(present(slide, 'elements', 'shapes', 'objects'))
     if (written.length > mostElements) place.fault(`at most ${mostElements} elements (got ${written.length})`)

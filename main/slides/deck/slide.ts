@@ -27,7 +27,8 @@ export function normalizeSlide(
   if (typeof value !== 'object' || value === null) return numbered.fault('not an object')
   const given = fieldsOf(value)
   const word = textOf(given, 40, 'layout', 'type').toLowerCase()
-  const isDrawn = !!given.html || !!given.elements
+  // A drawing lies over the places that are filled. Alone, it has a page of its own.
+  const isDrawn = (!!given.html || !!given.elements) && !has('places')(given)
   const ownPage = isDrawn ? undefined : pageNamed(given, page?.pages)
   if (page?.pages && word === 'design' && !ownPage && !isDrawn)
     numbered.note(
@@ -58,7 +59,8 @@ export function normalizeSlide(
   for (const name of isFree ? [] : ['size', 'build'])
     if (written[name] && !(name in slide)) place.note(`${name} has no effect on this slide`)
   const isToldEnough = errors.length > known || remarks.some(({ isLoss }) => isLoss)
-  for (const [name, words] of isToldEnough || isFree ? [] : unplaced(written, slide).slice(0, 5))
+  const said = isFree ? { places: given.places } : written
+  for (const [name, words] of isToldEnough ? [] : unplaced(said, slide).slice(0, 5))
     place.loss(`"${ellipsize(words, 30)}" (${name}) isn't shown, or not to its end: the layout has no room for it`)
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }

@@ -133,7 +133,7 @@ test("a deck goes into the user's template, or says why not", async () => {
   )
 })
 
-test("on a template's layout, words, a table and a picture stand in its places", async () => {
+test("on a template's layout, words, a table and a picture stand in its places, and a drawing over them", async () => {
   const design = (name: string, title: string, ...places: unknown[]) => ({
     layout: 'design',
     design: name,
@@ -146,11 +146,14 @@ test("on a template's layout, words, a table and a picture stand in its places",
     template: 't3',
     slides: [
       design('Title, 4 Content', 'Two sites', points, { table }, '', { image: 'i1' }),
-      design(
-        'Title, 2 Content',
-        'Much',
-        Array(12).fill('A point that is long enough for two lines, and then for one more'),
-      ),
+      {
+        ...design(
+          'Title, 2 Content',
+          'Much',
+          Array(12).fill('A point that is long enough for two lines, and then for one more'),
+        ),
+        html: '<p style="position:absolute;left:600px;top:400px">Over it all</p>',
+      },
     ],
   })
   expect(text).toMatch(/nothing is given for place 3 of "Title, 4 Content"/)
@@ -159,7 +162,7 @@ test("on a template's layout, words, a table and a picture stand in its places",
   )
   expect(xml[0]).toMatch(/<p:pic>.*<a:tbl>|<a:tbl>.*<p:pic>/s)
   // Too many are smaller, in sizes of their own, which no program works out anew.
-  expect(xml[1]).toMatch(/<a:rPr[^>]* sz="\d+"[^>]*\/><a:t>A point/)
+  expect(xml[1]).toMatch(/<a:rPr[^>]* sz="\d+"[^>]*\/><a:t>A point.*<a:t>Over it all/s)
   expect(xml[1]).not.toContain('fontScale')
 })
 

@@ -13,7 +13,10 @@ import type { FilledSlide } from '../template/own-pages/fill-page'
 import type { LayoutContext } from './context'
 import { layoutSlide } from './layout-slide'
 
-/** A page of the template that was filled anew, with its charts, tables and the like drawn where the old ones were. */
+/**
+ * A page of the template that was filled anew, with its charts, tables and the like drawn where the old ones were, and over
+ * it all what the model has drawn.
+ */
 export function filledSlide(
   { page, drawn, part, colors, crowded }: FilledSlide,
   deck: DeckSpec,
@@ -26,14 +29,14 @@ export function filledSlide(
   const theme = isOther ? themeOn({ bg, text }, context.theme) : context.theme
   for (const words of crowded)
     context.warn(`"${ellipsize(words, 30)}" is too long for its place and comes out small — shorten it`)
-  const els = drawn.flatMap(({ box: { x, y, w, h }, content }) => {
+  const contents = drawn.flatMap(({ box: { x, y, w, h }, content }) => {
     const there = { top: y, contentFrame: { x, w, bottom: y + h } }
     return layoutSlide(asSlide(layoutFor(content)), { ...context, theme, ...there }).els
   })
   const notes = slide.notes?.trim()
   const transition = slide.transition ?? deck.transition
   return {
-    els,
+    els: [...contents, ...layoutSlide(slide, { ...context, theme }).els],
     theme,
     part,
     copy: page.copy.id,

@@ -18,6 +18,7 @@ import { layoutTwoColumn } from './content/two-column'
 import type { Layout, LayoutContext, Placed } from './context'
 import { layoutCanvas } from './free/canvas'
 import { layoutHtmlSlide } from './free/html-slide'
+import { layoutOverPage } from './free/over-page'
 import { layoutEnd } from './pages/end'
 import { layoutImage } from './pages/image'
 import { layoutQuote } from './pages/quote'
@@ -53,8 +54,7 @@ const layouts: { [Name in SlideLayout]: Layout<Name> } = {
   papers: layoutPapers,
   references: layoutReferences,
 
-  // Only a page that couldn't be filled comes here.
-  design: slide => ({ els: [], bare: !slide.title }),
+  design: layoutOverPage,
   canvas: layoutCanvas,
   html: layoutHtmlSlide,
 }

@@ -25,7 +25,7 @@ export async function importHtmlSlides(
   const imported = new Map<number, ImportedSlide>()
   const m = new TextMeasurer(theme)
   for (const [i, slide] of deck.slides.entries())
-    if (slide.layout === 'html')
+    if ((slide.layout === 'html' || slide.layout === 'design') && slide.html)
       imported.set(i, await importHtmlSlide(slide.html, { theme, page }, inTemplate, m).catch(failed))
   m.done()
   return imported
