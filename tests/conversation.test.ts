@@ -220,12 +220,12 @@ test('all that is selected of a long answer is copied, also what has left the sc
     await page.keyboard.press('Control+c')
     return (await page.evaluate(() => navigator.clipboard.readText())).match(/Clause \d+/g)?.length
   }
-  await expect.poll(copied, { timeout: 20_000 }).toBe(399)
+  await expect.poll(copied).toBe(399)
   await page.evaluate(() => getSelection()?.removeAllRanges())
   await expect.poll(() => page.locator('.msg-assistant p').count()).toBeLessThan(300)
   await page.locator('.thread').focus()
   await page.keyboard.press('Control+a')
-  await expect.poll(copied, { timeout: 20_000 }).toBeGreaterThanOrEqual(800) // the question has them, too
+  await expect.poll(copied).toBeGreaterThanOrEqual(800) // the question has them, too
   await page.evaluate(() => getSelection()?.removeAllRanges())
 })
 
@@ -289,7 +289,7 @@ test('who declines to delete a chat by keyboard is back in its row, though the p
   await page.locator('.btn-danger:focus').waitFor()
   await page.locator('.conv.menu-open').waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
-  await page.locator('.conv .row-act:focus').waitFor({ timeout: 5000 })
+  await page.locator('.conv .row-act:focus').waitFor()
 })
 
 test('a new chat closes what speaks of the old one, but takes the keyboard from no form', async () => {

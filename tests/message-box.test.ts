@@ -28,7 +28,7 @@ test('the message box: an input method, pasted pictures and tables, undone repla
     const size = page.viewportSize() ?? { width: 1240, height: 820 }
     await page.setViewportSize({ width: 820, height: 540 })
     await page.fill('textarea', 'line\n'.repeat(30))
-    await page.locator('.topbar .icon-btn').last().click({ trial: true, timeout: 20_000 })
+    await page.locator('.topbar .icon-btn').last().click({ trial: true })
     await page.fill('textarea', '你好')
     await page.setViewportSize(size)
     await page.locator('.suggest li button').first().click()

@@ -11,7 +11,6 @@ import { TestSession } from './session.fixture'
 import { createTray, hasTray } from './tray'
 
 const program = { name: 'Desk', appId: 'desk', icon: '', root: '' }
-const patiently = { timeout: 15_000 }
 const session = new TestSession()
 let bus: Bus
 
@@ -28,26 +27,26 @@ afterAll(async () => {
 
 it('a notice tells when it was clicked', async () => {
   session.start('dunst', ['-conf', '/dev/null'])
-  await vi.waitUntil(async () => bus.connection.nameHasOwner('org.freedesktop.Notifications'), patiently)
+  await vi.waitUntil(async () => bus.connection.nameHasOwner('org.freedesktop.Notifications'))
   const notices = await createNotices(bus, program)
   const click = vi.fn()
   expect(await notices?.show({ title: 'Done', body: '3 < 4 & <b>ready</b>', click })).toBe(true)
   await once(session.start('dunstctl', ['action', '0']), 'exit')
-  await vi.waitFor(() => expect(click).toHaveBeenCalledOnce(), patiently)
+  await vi.waitFor(() => expect(click).toHaveBeenCalledOnce())
 })
 
 it('what was sealed opens in the next run, and only with its key', async () => {
   session.start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets'], 'password')
   // Asking earlier would start another keyring, without a password.
-  await vi.waitUntil(async () => bus.connection.nameHasOwner('org.freedesktop.secrets'), patiently)
+  await vi.waitUntil(async () => bus.connection.nameHasOwner('org.freedesktop.secrets'))
   const open = async () => {
     const keyring = await openKeyring(bus, program)
     return keyring && createSecrets(keyring, console.error)
   }
-  await vi.waitUntil(async () => (await open())?.prepare(), patiently)
+  await vi.waitUntil(async () => (await open())?.prepare())
   const sealed = (await open())?.seal('token 令牌') as Uint8Array
   expect(Buffer.from(sealed).includes('token')).toBe(false)
-  await vi.waitFor(async () => expect((await open())?.open(sealed)).toBe('token 令牌'), patiently)
+  await vi.waitFor(async () => expect((await open())?.open(sealed)).toBe('token 令牌'))
   sealed[sealed.length - 1] = ~(sealed.at(-1) ?? 0)
   await expect(open().then(secrets => secrets?.open(sealed))).rejects.toThrow()
 })
@@ -73,7 +72,7 @@ it('an icon in the panel has a menu that follows the program', async () => {
   const icon = pictures.fromPixels(Uint8Array.of(1, 2, 3, 4), { width: 1, height: 1 })
   const shown = createTray(program).create({ icon, tooltip: 'Desk', menu, click })
   await panel.connection.requestName('org.kde.StatusNotifierWatcher', 0) // the panel starts late
-  await vi.waitFor(() => expect(registered).toHaveLength(1), patiently)
+  await vi.waitFor(() => expect(registered).toHaveLength(1))
   expect(await hasTray(bus)).toBe(true)
 
   const service = registered[0] ?? ''
@@ -99,12 +98,12 @@ it('an icon in the panel has a menu that follows the program', async () => {
   expect(await panel.call(list, 'AboutToShowGroup', 'ai', [0])).toEqual([[], []])
   shown?.set({ menu, tooltip: 'Desk: 2 tasks' })
   shown?.set({ menu: [{ label: '2 tasks', enabled: false }] })
-  await vi.waitFor(() => expect(changed).toHaveBeenCalledOnce(), patiently)
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledOnce())
   expect(await layout()).toMatch(/2 tasks.*false/)
   expect(await read('ToolTip')).toEqual(['', [], 'Desk: 2 tasks', ''])
 
   shown?.destroy()
-  await vi.waitUntil(async () => !(await bus.connection.nameHasOwner(service)), patiently)
+  await vi.waitUntil(async () => !(await bus.connection.nameHasOwner(service)))
   panel.close()
 })
 
@@ -126,7 +125,7 @@ it('the computer stays awake for as long as somebody needs it', async () => {
   await desktop.connection.requestName('org.gnome.SessionManager', 0)
   const sleep = keepAwake(bus, program.name, 'a task runs')
   sleep()
-  await vi.waitFor(() => expect(asked).toHaveBeenLastCalledWith('sleep', { ticket: 7 }), patiently)
+  await vi.waitFor(() => expect(asked).toHaveBeenLastCalledWith('sleep', { ticket: 7 }))
   const wish = { app: 'Desk', window: 0, reason: 'a task runs', what: 4 }
   expect(asked.mock.calls[0]).toEqual(['stay awake', wish])
   desktop.close()

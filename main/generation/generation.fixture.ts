@@ -19,7 +19,7 @@ interface Options {
   answer?(asked: string): string
 }
 
-export const patience = { timeout: 20_000, interval: 10 }
+export const patience = { interval: 10 }
 
 /** The chat engine with picture and video models at the practice service. Its waits take a hundredth of their time. */
 export async function startGenerating({ models = practiceMediaModels, provider, media, answer }: Options = {}) {

@@ -217,6 +217,45 @@ test('a file finds its chip wherever the user has gone, or is deleted when nobod
   await expect.poll(() => main.callsOf('deleteAttachment')).toContainEqual(['stored-gone.txt'])
 })
 
+test('Enter sends as soon as the file is read, unless something else is written meanwhile', async () => {
+  let stored = (_name: string) => {}
+  main.answers.saveAttachment = () => new Promise<string>(resolve => (stored = resolve))
+  const { container } = render(<Composer empty />)
+  const attachAndPress = async (text: string) => {
+    act(() => composerFilesBus.emit([new File(['x'], 'notes.txt')]))
+    type(text)
+    await press('Enter')
+  }
+  await attachAndPress('read this')
+  expect(sentTexts()).toEqual([])
+  await expect.poll(() => main.callsOf('saveAttachment')).toHaveLength(1)
+  await act(async () => stored('notes.txt'))
+  await expect.poll(sentTexts).toEqual(['read this'])
+
+  open(null)
+  await attachAndPress('and')
+  type('and this')
+  await expect.poll(() => main.callsOf('saveAttachment')).toHaveLength(2)
+  await act(async () => stored('notes.txt'))
+  await expect.poll(() => container.querySelector('.chip.ready')).not.toBeNull()
+  expect(sentTexts()).toEqual(['read this'])
+  expect(box().value).toBe('and this')
+})
+
+test('who types in another field goes on there when the message box comes', () => {
+  const { rerender } = render(<input aria-label="title" />)
+  screen.getByLabelText('title').focus()
+  rerender(
+    <>
+      <input aria-label="title" />
+      <Composer empty />
+    </>,
+  )
+  screen.getByLabelText('title').focus()
+  open('a')
+  expect(document.activeElement).toBe(screen.getByLabelText('title'))
+})
+
 test('a year of receipts that is dropped at once is read a few files at a time', async () => {
   let [held, most] = [0, 0]
   main.answers.saveAttachment = async (name: string) => {
@@ -228,7 +267,7 @@ test('a year of receipts that is dropped at once is read a few files at a time',
   const { container } = render(<Composer empty />)
   const receipts = Array.from({ length: 60 }, (_, i) => new File(['x'], `${i}.txt`))
   act(() => composerFilesBus.emit(receipts))
-  await expect.poll(() => container.querySelectorAll('.chip.ready').length, { timeout: 10_000 }).toBe(60)
+  await expect.poll(() => container.querySelectorAll('.chip.ready').length).toBe(60)
   expect(most).toBeLessThan(5)
 })
 

@@ -1,7 +1,16 @@
 import { translate } from '../../shared/texts/translate'
 import { getStoreState, type RendererState, sendMessage, showToast, slashCommandIn, steerTask } from '../state'
 import { revokePreview, storedIn } from './attachments/attachments'
-import { type ComposerDraft, changeDraft, draftKeyOf, draftOf, putDraftBack, takeDraft, wholeText } from './drafts'
+import {
+  type ComposerDraft,
+  changeDraft,
+  draftKeyOf,
+  draftOf,
+  onDraftChange,
+  putDraftBack,
+  takeDraft,
+  wholeText,
+} from './drafts'
 import { playSending } from './send-motion'
 
 /** What the send button does now: nothing, send, add to the running task, or stop it. */
@@ -11,9 +20,12 @@ export function sendActionOf({ text, folded, chips }: ComposerDraft, running: bo
   const live = chips.filter(chip => !chip.leaving)
   const written = text.trim() !== '' || Boolean(folded?.trim())
   if (running) return written && live.length === 0 ? 'steer' : 'stop'
-  if (live.some(({ status }) => status === 'loading')) return 'none'
+  if (isReadingFiles(chips)) return 'none'
   return written || live.length > 0 ? 'send' : 'none'
 }
+
+const isReadingFiles = (chips: ComposerDraft['chips']) =>
+  chips.some(({ status, leaving }) => status === 'loading' && !leaving)
 
 export function isRunning({ currentId, streaming }: RendererState): boolean {
   return currentId !== null && currentId in streaming
@@ -31,6 +43,7 @@ export async function sendFromComposer(field: HTMLTextAreaElement, ultracode: bo
   if (action === 'stop' && draft.text.trim()) {
     showToast(translate('任务进行中只能补充文字，图片和文件请等它完成后再发'))
   }
+  if (action === 'none' && isReadingFiles(draft.chips)) sendWhenRead(key, field, ultracode)
   if (action !== 'send' || sending) return
 
   playSending(field)
@@ -44,6 +57,20 @@ export async function sendFromComposer(field: HTMLTextAreaElement, ultracode: bo
     if (sent) taken.chips.forEach(revokePreview)
     else putDraftBack(key, taken)
   }
+}
+
+/** The message goes as soon as its files are there, unless it has changed or the user has gone elsewhere. */
+function sendWhenRead(key: string, field: HTMLTextAreaElement, ultracode: boolean): void {
+  const contentOf = (draft: ComposerDraft) => [wholeText(draft), ...draft.chips.map(({ id }) => id)].join()
+  const content = contentOf(draftOf(key))
+  const end = onDraftChange(() => {
+    const draft = draftOf(key)
+    const isSame = contentOf(draft) === content
+    if (isSame && isReadingFiles(draft.chips)) return
+    end()
+    if (isSame && draftKeyOf(getStoreState()) === key) void sendFromComposer(field, ultracode)
+  })
+  showToast(translate('文件读完就发送'))
 }
 
 /** The model could do nothing with a command. One that begins with a message has to wait. False: the words stay. */

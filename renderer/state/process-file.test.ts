@@ -84,6 +84,6 @@ test('a stack of files without a text gets one message', async () => {
   const scans = ['1.docx', '2.docx', '3.docx'].map(name => new File(['no document'], name))
   await Promise.all(scans.map(processFile))
   await expect
-    .poll(() => getStoreState().toasts.map(({ text }) => text), { timeout: 5000 })
+    .poll(() => getStoreState().toasts.map(({ text }) => text))
     .toEqual([expect.stringMatching(/^「1\.docx」和另外 2 个文件/)])
 })

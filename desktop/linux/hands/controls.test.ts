@@ -23,7 +23,7 @@ afterAll(async () => {
 test('a button is known by its name, wherever its window is', async () => {
   const windows = await TopLevels.open(x11)
   session.start('zenity', ['--question', '--text=Sure?', '--ok-label=Empty Trash', '--width=400'])
-  await vi.waitUntil(async () => (await windows.front())?.cls === 'Zenity', { timeout: 30_000 })
+  await vi.waitUntil(async () => (await windows.front())?.cls === 'Zenity')
   const tree = await AccessibleTree.open()
   const nameAt = async () => {
     const win = await windows.front()
@@ -37,7 +37,7 @@ test('a button is known by its name, wherever its window is', async () => {
 test('a password box with the keyboard is known, and what else its dialog shows', async () => {
   const windows = await TopLevels.open(x11)
   session.start('zenity', ['--password', '--username', '--title=Bank'])
-  await vi.waitUntil(async () => (await windows.front())?.title === 'Bank', { timeout: 30_000 })
+  await vi.waitUntil(async () => (await windows.front())?.title === 'Bank')
   const bank = (await windows.front()) as HelperWindow
   const tree = await AccessibleTree.open()
   const focused = async () => (await tree?.focusedIn(bank))?.el

@@ -25,12 +25,12 @@ beforeAll(async () => {
   bus = (await Bus.open()) as Bus
   await session.startWindowManager()
   session.start('fcitx5', ['--disable=all', '--enable=dbus,xcb,xim,keyboard'])
-  await vi.waitUntil(async () => bus.connection.nameHasOwner(service), { timeout: 30_000 })
+  await vi.waitUntil(async () => bus.connection.nameHasOwner(service))
   session.start('xterm', ['-e', 'sh', '-c', `stty -icanon; exec cat > '${typedFile}'`])
   x11 = (await connectX11()) as X11
   const windows = await TopLevels.open(x11)
   keyboard = await XKeyboard.open(x11, await Input.open(x11, () => {}), windows)
-  await vi.waitUntil(async () => (await windows.front())?.cls === 'XTerm', { timeout: 30_000 })
+  await vi.waitUntil(async () => (await windows.front())?.cls === 'XTerm')
 })
 afterAll(async () => {
   x11.client.terminate()

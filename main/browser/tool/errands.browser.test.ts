@@ -17,7 +17,7 @@ async function errandOn(page: string) {
   /** Looks again while the page is still drawing what it was asked for. */
   const shows = async (wanted: RegExp): Promise<RegExpExecArray> => {
     const look = async () => wanted.exec(seen) ?? wanted.exec((seen = (await act('snapshot')).text))
-    return vi.waitUntil(look, { timeout: 30_000, interval: 300 }).catch(() => {
+    return vi.waitUntil(look, { interval: 300 }).catch(() => {
       throw new Error(`No ${wanted} in:\n${seen}`)
     })
   }
@@ -28,7 +28,7 @@ async function errandOn(page: string) {
       seen = (await act(action, { ...(line && { ref: line[1] }), ...args })).text
       return !/^Error: .* is covered by/.test(seen) // by a list that is still closing
     }
-    await vi.waitUntil(attempt, { timeout: 30_000, interval: 300 })
+    await vi.waitUntil(attempt, { interval: 300 })
     expect(seen, `${action} ${what}`).not.toMatch(/^Error/)
   }
   return { step, shows }

@@ -9,7 +9,7 @@ import {
   subscribeStore,
 } from '../../state'
 import { appended, changeDraft, draftKeyOf, draftOf, wholeText } from '../drafts'
-import { focusText, writeText } from '../field/write-text'
+import { focusText, focusTextUnlessTyping, writeText } from '../field/write-text'
 import { keepDrafts } from '../kept-drafts'
 import { addFiles, attach, chipFromAttachment, revokePreview, storedIn } from './attachments'
 
@@ -93,8 +93,6 @@ function takeFill({ convId, text, atts, replace, onlyIf }: ComposerFill, field: 
     dropAttachments(gone, convId)
   }
   requestAnimationFrame(() => {
-    const { activeElement } = document
-    const typesElsewhere = activeElement !== field.current && activeElement?.matches('input, textarea')
-    if (getStoreState().currentId === convId && !typesElsewhere) focusText(field.current)
+    if (getStoreState().currentId === convId) focusTextUnlessTyping(field.current)
   })
 }

@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
 import { classNames } from '../../kit/class-names'
 import { isUnbroken } from './unbroken'
-import { focusText, writeText } from './write-text'
+import { focusTextUnlessTyping, writeText } from './write-text'
 import './MessageField.css'
 
 /**
@@ -34,7 +34,7 @@ export function MessageField({ field, text, backdrop, stepsAside, ...rest }: Mes
   useLayoutEffect(() => {
     const [box, textarea] = [frame.current, field.current]
     if (!box || !textarea) return
-    focusText(textarea)
+    focusTextUnlessTyping(textarea)
     // The text has its full height at once; only the window onto it grows softly.
     const observer = new ResizeObserver(() => {
       if (textarea.offsetHeight > 0) box.style.height = `${textarea.offsetHeight}px`

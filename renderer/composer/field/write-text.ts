@@ -34,3 +34,10 @@ export function focusText(field: HTMLTextAreaElement | null, caret = field?.valu
   field?.focus()
   field?.setSelectionRange(caret, caret)
 }
+
+/** For what comes by itself: whoever types in another field goes on there. One in a dialog that closes is done with. */
+export function focusTextUnlessTyping(field: HTMLTextAreaElement | null): void {
+  const { activeElement } = document
+  const elsewhere = activeElement !== field && activeElement?.matches('input, textarea, [contenteditable]')
+  if (!elsewhere || activeElement?.closest('.modal-root.out')) focusText(field)
+}
