@@ -49,6 +49,7 @@ export function forTurns(program: Program, areas: OpenAreas): chat.TurnAreas {
       team.agentTools({
         preloadSkills: (turn, names) => turnSkills.preloaded(turn, names),
         stopWorkflow: flows.stopWorkflow,
+        readWorkflow: flows.readWorkflow,
       }),
       ...workflows.workflowTools(flows.services),
       schedule.scheduleTools(schedules),

@@ -79,7 +79,12 @@ export async function startAgents(options: TeamOptions = {}) {
     setUp(program) {
       agents = setup(program)
       const more = others?.(agents, program)
-      const own = agents.agentTools({ preloadSkills: () => '', stopWorkflow: () => null, ...more })
+      const own = agents.agentTools({
+        preloadSkills: () => '',
+        stopWorkflow: () => null,
+        readWorkflow: () => null,
+        ...more,
+      })
       const tools = [workspaceTools(program, agents.registry), own, ...(more?.families ?? [])]
       return { families: tools, notes: agents.notes, watchers: [agents.watcher] }
     },

@@ -17,7 +17,7 @@ export interface Agents {
   notes: AgentNotes
   watcher: RequestWatcher
   /** The area's row of the tool table, given what other areas bring to it. */
-  agentTools(others: Pick<AgentServices, 'preloadSkills' | 'stopWorkflow'>): ToolFamily
+  agentTools(others: Pick<AgentServices, 'preloadSkills' | 'stopWorkflow' | 'readWorkflow'>): ToolFamily
   /** Runs one agent to its end for a script: with its kind, model, tools and worktree. */
   runAgent(caller: Turn, job: AgentJob): Promise<AgentJobEnd>
 }

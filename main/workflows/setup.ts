@@ -1,8 +1,9 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { agentNews } from '../../shared/channels/agents'
+import type { TaskOutput } from '../agents'
 import { type Program, tellPages } from '../shell'
-import { lossOfRun } from './calls/run-end'
+import { lossOfRun, readRun } from './calls/run-end'
 import { answerWorkflowRequests } from './requests'
 import { earlierRuns, pruneWorkflowRuns, type RunFolder } from './runs/run-folder'
 import { WorkflowConsent } from './saved/consent'
@@ -13,6 +14,7 @@ export interface Workflows {
   services: WorkflowServices
   /** For the assistant, which stops all background work with one tool. Null when the conversation has no such run. */
   stopWorkflow(convId: string, id: string): { name: string; running: boolean } | null
+  readWorkflow(convId: string, id: string): TaskOutput | null
 }
 
 async function conversationsOf(folders: RunFolder[]): Promise<Map<RunFolder, string | undefined>> {
@@ -72,5 +74,6 @@ export function setup(program: Program, agents: WorkflowServices['agents']): Wor
       const run = runs.get(id)
       return run?.order.convId === convId ? { name: run.order.meta.name, running: run.stop('model') } : null
     },
+    readWorkflow: (convId, id) => readRun(services, convId, id),
   }
 }

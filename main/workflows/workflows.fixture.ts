@@ -25,8 +25,8 @@ export async function startWorkflows(options: TeamOptions & { staggerMs?: number
   const team = await startAgents({
     ...options,
     others(agents, program) {
-      const { services, stopWorkflow } = setup({ ...program, appDir }, agents)
-      return { families: workflowTools(services), stopWorkflow }
+      const { services, ...forAgents } = setup({ ...program, appDir }, agents)
+      return { families: workflowTools(services), ...forAgents }
     },
   })
   const { page } = team

@@ -1,5 +1,6 @@
 export { type Approver, approveAction } from './approve-action'
 export { approverOf, type SlidesHelp } from './call-context'
+export { pieceOf } from './commands/command-output'
 export { readTaskOutput, type ShellTask, type Stopper, type TaskRegistry } from './commands/shell-task'
 export { newTaskId } from './commands/task-id'
 export { lineDiff } from './files/edit/line-diff'

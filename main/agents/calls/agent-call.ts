@@ -117,6 +117,7 @@ function newRun(
     ...(name && { name }),
     ...(teammate && { teammate }),
     ...(planning && { planning }),
+    ...(saved && { report: saved.report, caveats: saved.caveats ?? '', earlier: saved.earlier ?? [] }),
   })
 }
 

@@ -4,8 +4,10 @@ import { clamp, numberBetween } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { SavedAgentRun } from '../../shell'
-import { readTaskOutput } from '../../workspace'
+import { pieceOf, readTaskOutput } from '../../workspace'
 import type { AgentRun } from '../registry/agent-run'
+import type { TaskOutput } from '../services'
+import { asData } from '../words/as-data'
 import { paragraphs } from '../words/round-end'
 import { type Args, answered, refused, textIn } from './call-parts'
 import type { Caller } from './caller'
@@ -14,28 +16,39 @@ import type { Caller } from './caller'
 
 export async function taskOutput(caller: Caller, args: Args): Promise<ToolResult> {
   const { convId, signal } = caller.turn
-  const { registry } = caller.services
   const id = textIn(args, 'task_id', 'id', 'shell_id')
   const block = args.block === true
   const timeoutMs = clamp(Number(args.timeout) || 30_000, 0, 600_000)
-  const task = registry.task(convId, id)
-  if (!task) {
-    const saved = caller.services.savedRuns.find(convId, id) // from before the program was started again
-    return saved
-      ? answered(saved.label, `The sub-agent "${saved.label}" (${saved.id}) ${endOf(saved)}`)
-      : noSuchTask(caller, id)
-  }
-  // The same call again is no mistake when it goes on waiting, or reading.
-  const waits = block && isAtWork(task)
-  if ('round' in task) {
-    if (waits) await caller.waitOutsideGate(() => untilEnded(task, timeoutMs, signal))
-    const text = `The sub-agent "${task.label}" (${task.id}) ${standOf(task)}`
-    return { ...answered(task.label, text), changed: waits }
-  }
-  const { read } = task
   const offset = args.offset == null ? undefined : numberBetween(args.offset, 0, 0, Number.MAX_SAFE_INTEGER)
-  const text = await readTaskOutput(task, { block, timeoutMs, offset, signal })
-  return { ...answered(task.label, text), changed: waits || task.read > read }
+  const task = caller.services.registry.task(convId, id)
+  // The same call again is no mistake when it goes on waiting, or reading.
+  if (task && !('round' in task)) {
+    const { read } = task
+    const waits = block && isAtWork(task)
+    const text = await readTaskOutput(task, { block, timeoutMs, offset, signal })
+    return { ...answered(task.label, text), changed: waits || task.read > read }
+  }
+  const look = () => (task ? outputOf(task) : keptOutput(caller, id))
+  const found = look()
+  if (!found) return noSuchTask(caller, id)
+  const waits = block && found.isLive
+  if (waits) await caller.waitOutsideGate(() => untilEnded(look, timeoutMs, signal))
+  const output = look() ?? found
+  return { ...answered(output.name, textOf(output, id, offset)), changed: waits }
+}
+
+/** What one that is still at work has told before costs much to read, and is seldom wanted. */
+function textOf({ stand, told, isLive }: TaskOutput, id: string, offset: number | undefined): string {
+  if (!isLive || offset !== undefined) return `${stand} ${pieceOf(told, id, offset)}`
+  return told ? `${stand} offset: 0 reads what it has told before.` : stand
+}
+
+/** Of a workflow, or of an agent from before the program was started again. */
+function keptOutput({ turn, services }: Caller, id: string): TaskOutput | null {
+  const workflow = services.readWorkflow(turn.convId, id)
+  if (workflow) return { ...workflow, told: asData(workflow.told) }
+  const saved = services.savedRuns.find(turn.convId, id)
+  return saved && endOf(saved)
 }
 
 export function stopTask(caller: Caller, args: Args): ToolResult {
@@ -58,22 +71,30 @@ export function stopTask(caller: Caller, args: Args): ToolResult {
   return answered(label, running ? `Stopped ${named}.` : `${named} has already ended.`)
 }
 
-async function untilEnded(run: AgentRun, timeoutMs: number, signal: AbortSignal): Promise<void> {
+async function untilEnded(look: () => TaskOutput | null, timeoutMs: number, signal: AbortSignal): Promise<void> {
   const end = Date.now() + timeoutMs
-  while (isAtWork(run) && !signal.aborted && Date.now() < end) await sleep(Math.min(300, end - Date.now()))
+  while (look()?.isLive && !signal.aborted && Date.now() < end) await sleep(Math.min(300, end - Date.now()))
 }
 
-function standOf(run: AgentRun): string {
-  const { steps, now } = run
+function outputOf(run: AgentRun): TaskOutput {
+  const { label, id, steps, now, report } = run
   if (!isAtWork(run)) return endOf(run)
-  return `is still at work: ${steps} step(s) so far${now ? `, now using ${now.name}` : ''}. Its report will come to you when it is done.`
+  const stand = `The sub-agent "${label}" (${id}) is still at work: ${steps} step(s) so far${now ? `, now using ${now.name}` : ''}. Its report will come to you when it is done.`
+  return { name: label, isLive: true, stand, told: report && reportsOf(run) }
 }
 
 const ends: Partial<Record<AgentStatus, string>> = { done: 'has finished', stopped: 'was stopped', idle: 'is idle' }
 
-function endOf({ status, report, caveats }: Pick<SavedAgentRun, 'status' | 'report' | 'caveats'>): string {
-  const how = ends[status] ?? 'ended without finishing'
-  return paragraphs(`${how}. ${report ? `Its report:\n\n${report}` : 'It gave no report.'}`, caveats)
+function endOf(run: AgentRun | SavedAgentRun): TaskOutput {
+  const { label, id, status } = run
+  const stand = `The sub-agent "${label}" (${id}) ${ends[status] ?? 'ended without finishing'}.`
+  return { name: label, isLive: false, stand, told: reportsOf(run) }
+}
+
+/** The newest first. */
+function reportsOf({ report, caveats, earlier = [] }: AgentRun | SavedAgentRun): string {
+  const last = report ? `Its report:\n\n${report}` : 'It gave no report.'
+  return paragraphs(last, caveats, ...earlier.map(one => `Its report before that:\n\n${one}`))
 }
 
 function noSuchTask({ services, turn }: Caller, id: string): ToolResult {

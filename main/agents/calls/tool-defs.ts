@@ -102,11 +102,13 @@ const taskId = text("The task's id (a sub-agent's name also works).")
 
 export const taskOutputToolDef = functionTool(
   'task_output',
-  "What a background task has produced so far: a command's output since you last read it and whether it has ended (its exit code), a monitor's latest lines, or a sub-agent's report (or what it is doing). You are told anyway when a task ends: read it only when you need the output before then. With block: true it waits until the task ends, at most timeout ms — only when there is nothing else to do meanwhile.",
+  "What a background task has produced so far: a command's output since you last read it and whether it has ended (its exit code), a monitor's latest lines, or what a sub-agent or a workflow has reported (or how far it is), also long ago. You are told anyway when a task ends: read it only when you need the output before then. With block: true it waits until the task ends, at most timeout ms — only when there is nothing else to do meanwhile.",
   {
     task_id: taskId,
     block: flag('Wait until it ends (default false).'),
-    offset: integer("Reads a command's output from this character on, instead of what is new."),
+    offset: integer(
+      "Reads from this character on: a command's whole output instead of what is new, or the rest of a long report.",
+    ),
     timeout: integer('With block: the most milliseconds to wait (default 30000, at most 600000).'),
   },
   ['task_id'],

@@ -17,6 +17,8 @@ export interface AgentRun extends TurnAgent, Readonly<Pick<SavedAgentRun, 'model
   report: string
   /** What its report doesn't say: that it may be unfinished, and where its changes are. */
   caveats: string
+  /** The reports of its rounds before the last, the newest first. */
+  earlier: string[]
   /** It has a report of its last round, but ended before it was done. */
   partial: boolean
   /** A teammate that may only read until its plan is done. */

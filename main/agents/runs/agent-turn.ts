@@ -86,6 +86,7 @@ export function newAgentRun(fields: Pick<AgentRun, Named> & Partial<AgentRun>): 
     history: null,
     report: '',
     caveats: '',
+    earlier: [],
     partial: false,
     inbox: [],
     tokens: 0,

@@ -386,6 +386,29 @@ test.skipIf(lacks.git)(
   },
 )
 
+test('each report of an agent can be read again, also after a restart', async () => {
+  const dataDir = folderOf()
+  const read = call('task_output', { task_id: 'Scout' })
+  const team = await startAgents({ dataDir })
+  await team.results(agent('Scout', '#say First.'))
+  await team.page.invoke('agents:message', convId, 'Scout', '#say Second.')
+  await team.news(1)
+  const both =
+    /^The sub-agent "Scout" \(\w+\) has finished\. Its report:\n\nSecond\.\n\nIts report before that:\n\nFirst\.$/
+  expect(await team.results(read)).toEqual([expect.stringMatching(both)])
+  team.program.agentRuns.flush()
+
+  const later = await startAgents({ dataDir })
+  expect(await later.results(read)).toEqual([expect.stringMatching(both)])
+  await later.results(call('send_message', { to: 'Scout', message: '#hang' }))
+  await later.reaches('Scout', 'running')
+  const toldSoFar = call('task_output', { task_id: 'Scout', offset: 0 })
+  expect(await later.results(`${read} ${toldSoFar}`)).toEqual([
+    expect.stringMatching(/still at work.*offset: 0 reads what it has told before\.$/),
+    expect.stringMatching(/still at work.*Second\..*First\.$/s),
+  ])
+})
+
 test('what the user has stopped goes on for no model, also not after a restart', async () => {
   const dataDir = folderOf()
   const before = await startAgents({ dataDir })

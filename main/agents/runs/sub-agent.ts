@@ -10,7 +10,7 @@ import type { AgentRegistry } from '../registry/agent-registry'
 import type { AgentRun } from '../registry/agent-run'
 import { Round, ranOut } from '../registry/round'
 import { asData, sanitizeAgentReport } from '../words/as-data'
-import { caveatsOf, type News, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
+import { caveatsOf, type News, paragraphs, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
 import { continuedWith, withSystemOf } from './agent-messages'
 import { type AgentMakeup, runAgentTurn, stopWith } from './agent-turn'
 import { ReplyCollector } from './reply-collector'
@@ -204,6 +204,7 @@ export class SubAgent {
     const { run } = this
     const report = sanitizeAgentReport(reply.text).trim()
     const { reason } = run.round
+    if (run.report) run.earlier = [paragraphs(run.report, run.caveats), ...run.earlier]
     Object.assign(run, { report, endedAt: Date.now(), now: null, wait: false })
     if (reason && !ranOut(reason) && reason !== 'interrupted') run.status = 'stopped'
     else if (run.teammate) run.status = 'idle'
@@ -248,10 +249,10 @@ export class SubAgent {
 
   private save(now = false): void {
     const { id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report } = this.run
-    const { path, at, oneShot, teammate, planning, terms, history, round, caveats } = this.run
+    const { path, at, oneShot, teammate, planning, terms, history, round, caveats, earlier } = this.run
     const saved: SavedAgentRun = {
       ...{ id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report },
-      ...{ path, at, oneShot, teammate, planning, history, caveats },
+      ...{ path, at, oneShot, teammate, planning, history, caveats, earlier },
       ...(round.reason === 'user' && { stoppedByUser: true }),
       wsMode: terms.wsMode,
       wsModeChosen: terms.wsModeChosen,

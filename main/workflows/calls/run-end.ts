@@ -1,12 +1,14 @@
 import type { AgentNote } from '../../../shared/agents'
 import { ellipsize, oneLine } from '../../../shared/basics/values'
 import type { WorkflowRunView, WorkflowToolMeta } from '../../../shared/workflows'
+import type { TaskOutput } from '../../agents'
 import type { ToolCard } from '../../chat'
+import { pieceOf } from '../../workspace'
+import { RunFolder } from '../runs/run-folder'
 import type { WorkflowAgent } from '../runs/workflow-agent'
 import type { WorkflowRun } from '../runs/workflow-run'
 import type { WorkflowServices } from '../services'
 
-const resultInNotes = 40_000
 const agentsNamed = 20
 
 /** Tells the card, and the assistant unless it has stopped the run itself or nobody is left to tell. */
@@ -23,6 +25,8 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
     ...(stopped > 0 && { stopped }),
     ...(error && { error: error.slice(0, 200) }),
   } satisfies WorkflowToolMeta)
+  const report = lossesOf(run) + changesLeftBy(run) + newsOf(run, view)
+  run.folder.keepReport(report)
   if (run.stoppedBy && run.stoppedBy !== 'user') return
   const kind = status === 'done' || status === 'stopped' ? status : 'failed'
   registry.deliver(
@@ -33,7 +37,7 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
         label: name,
         kind,
         task: 'workflow',
-        text: lossesOf(run) + newsOf(run, view) + changesLeftBy(run),
+        text: pieceOf(report, id),
       },
       ...(kind === 'done' && (failed + stopped > 0 || run.endedEarly) && { partial: true }),
     },
@@ -47,23 +51,34 @@ export function lossOfRun({ id, order }: WorkflowRun, why: string): AgentNote {
   return { id, agent: id, label: meta.name, kind: 'stopped', task: 'workflow', text, ...(at && { at: at.variantId }) }
 }
 
-function newsOf({ resultText, folder }: WorkflowRun, view: WorkflowRunView): string {
+/** For `task_output`. Null when the conversation has no such run. */
+export function readRun({ runs, runsDir }: WorkflowServices, convId: string, id: string): TaskOutput | null {
+  const run = runs.get(id)
+  const folder = run?.folder ?? new RunFolder(runsDir, id)
+  const view = run?.view ?? folder.whole
+  if (view?.convId !== convId) return null
+  const { name, agents, running, queued } = view
+  const [what, isLive] = [`The workflow "${name}" (${id})`, run?.isLive === true]
+  if (isLive) {
+    const stand = `${what} is still at work: ${agents - running - queued} of ${agents} agent(s) so far have ended. Its result will come to you when it is done.`
+    return { name, isLive, stand, told: '' }
+  }
+  const nothing = `It gave no result. Relaunch it with resume: "${id}" to take what its agents already returned.`
+  return { name, isLive, stand: `${what} has ended.`, told: folder.report || nothing }
+}
+
+function newsOf({ resultText, folder, stoppedBy }: WorkflowRun, view: WorkflowRunView): string {
   const { id, status, agents, tokens, phases, error } = view
   const inPhases = phases.length > 0 ? ` in ${titlesOf(view).length || 1} phase(s)` : ''
   const summary = `${agents} agent(s)${inPhases}, ${tokens} tokens`
   if (status === 'stopped') {
-    return `The user stopped the workflow before it finished (${summary}). Relaunch it with resume: "${id}" to take what its agents already returned, or leave it.`
+    const what = stoppedBy === 'user' ? 'The user stopped the workflow' : 'The workflow was stopped'
+    return `${what} before it finished (${summary}). Relaunch it with resume: "${id}" to take what its agents already returned, or leave it.`
   }
   if (status === 'failed') {
     return `The workflow failed: ${error ?? 'unknown error'} (${summary}). Fix the script and relaunch it with resume: "${id}" — agents that already returned give their results again. It was:\n\n${folder.script}`
   }
-  const left = resultText.length - resultInNotes
-  const rest =
-    left > 0
-      ? `\n\n[… ${left} more characters. For those, relaunch with resume: "${id}" and a script that returns only them.]`
-      : ''
-  const result = resultText.slice(0, resultInNotes) || '(It returned nothing.)'
-  return `${result}${rest}\n\n(${summary}; run ${id})`
+  return `${resultText || '(It returned nothing.)'}\n\n(${summary}; run ${id})`
 }
 
 const whatToAwait =
@@ -88,7 +103,7 @@ function lossesOf({ id, agents, status, endedEarly, faults }: WorkflowRun): stri
 /** A value of a given form can't say where its agent has worked, and none says nothing. */
 function changesLeftBy({ agents }: WorkflowRun): string {
   const notes = agents.flatMap(({ label, left }) => (left ? `${label}: ${left}` : []))
-  return notes.length > 0 ? `\n\nThe result doesn't tell of changes that agents have made apart:${linesOf(notes)}` : ''
+  return notes.length > 0 ? `The result doesn't tell of changes that agents have made apart:${linesOf(notes)}\n\n` : ''
 }
 
 function withReason({ label, view: { status, error } }: WorkflowAgent): string {

@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { text as textIn } from 'node:stream/consumers'
 import { shape } from '../../../shared/basics/shape'
-import { jsonIn } from '../../../shared/basics/values'
+import { jsonIn, valueText } from '../../../shared/basics/values'
 import type {
   WorkflowAgentCall,
   WorkflowAgentView,
@@ -43,6 +43,7 @@ const fileShape = record<Partial<WorkflowRunFile>>(
 export class RunFolder {
   readonly scriptPath: string
   readonly resultPath: string
+  private readonly reportPath: string
   private readonly dir: string
   private readonly runPath: string
   /** A line for each change of an agent, written at once: a kill must not cost a result that was paid for. */
@@ -58,6 +59,7 @@ export class RunFolder {
     this.dir = join(runsDir, id.replace(/[^\w-]/g, '') || '_')
     this.scriptPath = join(this.dir, 'script.js')
     this.resultPath = join(this.dir, 'result.json')
+    this.reportPath = join(this.dir, 'report.txt')
     this.runPath = join(this.dir, 'run.json')
     this.changesPath = join(this.dir, 'journal.jsonl')
   }
@@ -68,6 +70,11 @@ export class RunFolder {
 
   get script(): string | null {
     return textOfFile(this.scriptPath)
+  }
+
+  /** What its end had to tell; of a run that told nothing, its result. */
+  get report(): string {
+    return textOfFile(this.reportPath) ?? valueText(readJsonFile(this.resultPath))
   }
 
   get given(): Partial<Pick<WorkflowRunFile, 'args' | 'budget'>> {
@@ -137,6 +144,10 @@ export class RunFolder {
 
   keepResult(result: unknown): void {
     this.keep(this.resultPath, () => writeFileAtomic(this.resultPath, JSON.stringify(result, null, 2)))
+  }
+
+  keepReport(report: string): void {
+    this.keep(this.reportPath, () => writeFileAtomic(this.reportPath, report))
   }
 
   /** Nothing is written here any more. */

@@ -223,9 +223,26 @@ test('a failure is told with its place, and a long result with the way to its re
   expect((await flows.run(workflow('\nDate.now()'))).note).toMatch(
     /The workflow failed: Error: Date.now\(\).*workflow.js:3/s,
   )
-  expect((await flows.run(workflow('return "x".repeat(50000)'))).note).toMatch(
-    /(?<!x)x{40000}\n\n\[… 10000 more characters/,
+  const { id, note } = await flows.run(workflow('return "x".repeat(50000)'))
+  expect(note).toMatch(
+    new RegExp(`(?<!x)x{40000}\n\n\\[… \\d+ more characters: task_output ${id} with offset=40000 reads on`),
   )
+  const read = call('task_output', { task_id: id, offset: 40_000 })
+  expect(await flows.results(read)).toEqual([expect.stringMatching(/has ended\. x{10000}\n\n\(0 agent/)])
+})
+
+test('a result is read again as it came, also after a restart, and nowhere but in its conversation', async () => {
+  const dataDir = folderOf()
+  const flows = await startWorkflows({ dataDir })
+  const script = `await agent('#error auth'); return 'Found [Tavrin: it]'`
+  const { id, note } = await flows.run(workflow(script))
+  const news = note.split('\n').slice(2, -1).join('\n')
+  expect(news).toMatch(/failed and gave the script null.*Found/s)
+  const read = call('task_output', { task_id: id })
+  expect(await flows.results(read)).toEqual([`The workflow "test" (${id}) has ended. ${news}`])
+  const later = await startWorkflows({ dataDir })
+  expect(await later.results(read)).toEqual([`The workflow "test" (${id}) has ended. ${news}`])
+  expect(await later.results(read, { convId: 'another' })).toEqual([expect.stringMatching(/there is no task/)])
 })
 
 test('the news of a run names the agents that failed or were cut off, before a result that tells of neither', async () => {

@@ -23,6 +23,17 @@ export function shortOutput(output: string, id: string, { from = 0, head = 4000,
   return [start, note, told, end].filter(Boolean).join('\n')
 }
 
+/** In characters. */
+const longestPiece = 40_000
+
+/** What a task has to tell, a piece at a time. */
+export function pieceOf(text: string, id: string, offset = 0): string {
+  const piece = firstCharacters(lastCharacters(text, text.length - offset), longestPiece)
+  const end = offset + piece.length
+  const left = text.length - end
+  return left > 0 ? `${piece}\n\n[… ${left} more characters: task_output ${id} with offset=${end} reads on]` : piece
+}
+
 function failuresIn(text: string, start: number): string {
   const places = new Map<string, number>()
   let place = start

@@ -89,7 +89,7 @@ describe.skipIf(lacks.shell)('commands', () => {
       let [read, offset] = ['', 0]
       while (offset < whole.length) {
         const piece = await readTaskOutput(task, { ...justLook, offset })
-        const [lines = '', next] = piece.replace(/^.*\nIts output from .*:\n/, '').split('\n[offset=')
+        const [lines = '', next] = piece.replace(/^.*\nIts output from .*:\n/, '').split(/\n\n\[… .* with offset=/)
         read += lines
         offset = next ? Number.parseInt(next, 10) : whole.length
       }

@@ -1,9 +1,9 @@
 import type { AgentNote } from '../../../shared/agents'
-import { firstCharacters, lastCharacters, oneLine } from '../../../shared/basics/values'
+import { lastCharacters, oneLine } from '../../../shared/basics/values'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { within } from '../../../shared/pacing/within'
 import type { CommandMeta } from '../../../shared/workspace'
-import { roundSeconds, shortOutput } from './command-output'
+import { pieceOf, roundSeconds, shortOutput } from './command-output'
 import { newTaskId } from './task-id'
 
 /** A command line to run, after its checks and the user's approval. */
@@ -135,7 +135,7 @@ export async function readTaskOutput(
   if (block && task.status === 'running') await within(timeoutMs, task.ended, () => {}, signal)
   const isMonitor = task.kind === 'monitor'
   const name = `${isMonitor ? 'Monitor' : 'Command'} ${task.id} "${task.label}"`
-  const text = offset === undefined ? newOutputOf(task) : pieceOf(task.output(), offset)
+  const text = offset === undefined ? newOutputOf(task) : outputFrom(offset, task)
   return `${name}: ${stateOf(task)}${isMonitor ? `, ${task.events} event(s)` : ''}.\n${text}`
 }
 
@@ -154,12 +154,7 @@ function newOutputOf(task: ShellTask): string {
   return output ? `No new output. Its last lines:\n${lastCharacters(output, 2000)}` : 'No output yet.'
 }
 
-/** In characters. */
-const longestPiece = 30_000
-
-function pieceOf(output: string, offset: number): string {
-  const piece = firstCharacters(lastCharacters(output, output.length - offset), longestPiece)
-  const end = offset + piece.length
-  const more = end < output.length ? `\n[offset=${end} reads on]` : ''
-  return `Its output from character ${offset} to ${end} of ${output.length}:\n${piece}${more}`
+function outputFrom(offset: number, task: ShellTask): string {
+  const output = task.output()
+  return `Its output from character ${offset} of ${output.length}:\n${pieceOf(output, task.id, offset)}`
 }

@@ -198,14 +198,14 @@ function agentName({ name, id, type }: AgentToolMeta, part: ToolPart): string {
   return more.length ? name + translate('（{0}）', more.join(', ')) : name
 }
 
-/** A result comes as a note. Of a run that ended with the program none comes, and its id would be lost. */
+/** The result has come as a note, which later requests don't hold. */
 const workflow: Line<WorkflowToolMeta> = ({ meta: { name, runId, status } }) => {
   if (!runId) return ''
   if (status === 'running' || status === 'paused')
     return translate('工作流「{0}」（{1}）：结果会自动交给你', name, runId)
   return status === 'stopped'
     ? translate('工作流「{0}」：没做完就停下了（用 resume: "{1}" 可以接着做）', name, runId)
-    : ''
+    : translate('工作流「{0}」（{1}）：已经结束（task_output 可以再读它的结果）', name, runId)
 }
 
 const teamTask: Line<TeamTaskMeta> = ({ meta: { op, id = '', subject = '', status = '', owner }, outcome }) => {

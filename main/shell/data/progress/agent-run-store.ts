@@ -38,6 +38,8 @@ export interface SavedAgentRun {
   report: string
   /** What its report doesn't say: that it may be unfinished, and where its changes are. */
   caveats?: string
+  /** The reports of its rounds before the last, the newest first. Left out of the short file. */
+  earlier?: string[]
   at?: ReplyTarget
   /** Tool calls from the main assistant's down to the one that started it. */
   path: string[]
@@ -122,7 +124,7 @@ export class AgentRunStore {
   private write(run: SavedAgentRun): void {
     const folder = this.folderOf(run.convId)
     if (!folder || this.isDeleted(run.convId)) return
-    const { history, ...meta } = run
+    const { history, earlier: _, ...meta } = run
     const kept = history && dropPicturesForRestart(history, checkpointTrimSize)
     lateWrites.write(join(folder, run.id), () => {
       if (this.isDeleted(run.convId)) return
