@@ -105,6 +105,8 @@ export interface WriteApproval extends Approval {
   diff?: DiffRow[]
   /** What the file will show to those who read it, where its lines are only the source of that. */
   page?: { html: string; path: string }
+  /** What a model will be told later, when nobody may sit by. */
+  words?: string
   /** The same as it is on paper: addresses of its first pages. */
   sheets?: string[]
   /** The file is new. */

@@ -73,7 +73,8 @@ export class CronStore {
     return new Set(this.due.waiting.map(({ convId }) => convId))
   }
 
-  create(convId: string, wish: CronWish): ConversationCron | string {
+  /** What `create` would make. */
+  plan(convId: string, wish: CronWish): ConversationCron | string {
     const prompt = wish.prompt.trim()
     const most = longestPrompt[wish.kind]
     if (!prompt) return refusals.noPrompt()
@@ -88,7 +89,7 @@ export class CronStore {
     const recurring = Boolean(expression) && wish.recurring !== false
     const nextAt = expression ? firstTime({ id, cron: expression, recurring }, now) : fixedTime(wish.at, now)
     if (typeof nextAt === 'string') return nextAt
-    const cron: ConversationCron = {
+    return {
       ...{ id, convId, prompt, recurring, kind: wish.kind, nextAt, createdAt: now },
       ...(title && { title }),
       ...(expression && { cron: expression }),
@@ -97,6 +98,11 @@ export class CronStore {
       ...(wish.reason && { reason: wish.reason.slice(0, 200) }),
       ...(wish.fallback && { fallback: true }),
     }
+  }
+
+  create(convId: string, wish: CronWish): ConversationCron | string {
+    const cron = this.plan(convId, wish)
+    if (typeof cron === 'string') return cron
     this.crons.push(cron)
     // The next round of a loop ends with the program in any case.
     if (!this.save() && cron.kind !== 'wakeup') {
@@ -105,8 +111,8 @@ export class CronStore {
       return refusals.notKept()
     }
     this.hooks.changed(convId)
-    const what = expression ? `${cron.kind}, ${expression}` : cron.kind
-    log(`cron: ${id} in ${convId} (${what}), next ${new Date(nextAt).toISOString()}`)
+    const what = cron.cron ? `${cron.kind}, ${cron.cron}` : cron.kind
+    log(`cron: ${cron.id} in ${convId} (${what}), next ${new Date(cron.nextAt).toISOString()}`)
     return cron
   }
 

@@ -3,20 +3,33 @@ import { asText, ellipsize } from '../../../shared/basics/values'
 import { nextCronMatch } from '../../../shared/cron/cron'
 import { describeCron, describeRepeated, describeSchedule, namedTime } from '../../../shared/cron/describe'
 import type { ConversationCron } from '../../../shared/schedule'
-import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
+import type { WriteApproval } from '../../../shared/tools/tool'
+import { approvalOfPlan, comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 
 const onlyWhileOpen = 'once — lost if Tavrin is closed then, where a scheduled task would be made up'
 
-export function createCron({ crons, convId, args, now, mode }: ScheduleCall): ScheduleAnswer {
+function wishOf({ args, now, mode }: ScheduleCall) {
   const time = asText(args.cron)
   const [, minutes] = /^\s*in (\d+(?:\.\d+)?) min/i.exec(time) ?? []
   const recurring = args.recurring !== false && !minutes
-  const kind = recurring ? 'cron' : 'reminder'
+  const kind = recurring ? ('cron' as const) : ('reminder' as const)
   const when = minutes ? { at: now() + Number(minutes) * 60_000 } : { cron: time }
-  const wish = { ...when, prompt: asText(args.prompt), title: asText(args.title) }
-  const made = crons.create(convId, { ...wish, recurring, kind, wsMode: mode })
+  return { ...when, prompt: asText(args.prompt), title: asText(args.title), recurring, kind, wsMode: mode }
+}
+
+/** What comes again and again asks first: its words may be those of a page. */
+export function approvalOfCron(call: ScheduleCall): WriteApproval | undefined {
+  const planned = call.crons.plan(call.convId, wishOf(call))
+  if (typeof planned === 'string' || !planned.recurring) return undefined
+  const { title, prompt } = planned
+  return approvalOfPlan(title, describeRepeated(planned), prompt)
+}
+
+export function createCron(call: ScheduleCall): ScheduleAnswer {
+  const { crons, convId, now } = call
+  const made = crons.create(convId, wishOf(call))
   if (typeof made === 'string') return made
-  const { id, cron = '', prompt, title } = made
+  const { id, cron = '', prompt, title, recurring } = made
   const nextAt = namedTime(made)
   const label = recurring ? describeRepeated(made) : describeSchedule({ kind: 'once', at: nextAt }, now())
   const rhythm = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : onlyWhileOpen

@@ -1,6 +1,8 @@
 import { dayKey, formatClock } from '../../../shared/basics/format'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
 import type { ApprovalMode } from '../../../shared/settings/settings'
+import { translate } from '../../../shared/texts/translate'
+import type { WriteApproval } from '../../../shared/tools/tool'
 import type { Schedules } from '../setup'
 
 export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'> {
@@ -16,6 +18,12 @@ export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'>
 
 /** What the model reads and what the card shows; or the text of a refusal. */
 export type ScheduleAnswer = ({ text: string } & Partial<Omit<ScheduleToolMeta, 'kind' | 'error'>>) | string
+
+/** The question before something runs by itself: when, and what it will be told. */
+export function approvalOfPlan(name: string | undefined, times: string, words: string, detail = ''): WriteApproval {
+  const title = name ? translate('{0}：{1}', name, times) : times
+  return { risk: 'write', once: true, title, ...(detail && { detail }), words }
+}
 
 /** "2025-03-15 14:30:00": the form in which the model gives times too. */
 export function localTime(time: number): string {

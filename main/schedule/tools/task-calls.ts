@@ -3,39 +3,15 @@ import { describeTask } from '../../../shared/cron/describe'
 import { parseScheduleArg, parseTaskTime, unclearSchedule } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask, TaskLimits } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
-import { isNarrower } from '../../../shared/tools/leave'
 import type { WriteApproval } from '../../../shared/tools/tool'
 import { refusals } from '../refusals'
 import { nextTaskDue } from '../tasks/next-due'
-import { comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
+import { changedTask } from '../tasks/task-record'
+import { approvalOfPlan, comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 import { tasksPage } from './tool-defs'
 
-export const createTask = (call: ScheduleCall) =>
-  saveTask(call, 'Created', { enabled: true, ...(call.mode !== 'full' && { mode: call.mode, modeIsLimit: true }) })
-
-export const updateTask = (call: ScheduleCall) => saveTask(call, 'Updated', { id: asText(call.args.id) })
-
-/**
- * The user gave a task its rights for what it did then. New words, perhaps from a web page, don't inherit them unasked,
- * and one that isn't planned doesn't begin to run by itself. What is limited has a freer task not even moved.
- */
-export function approvalOfUpdate({ tasks, args, mode, isLimited }: ScheduleCall): WriteApproval | undefined {
-  const task = tasks.list().find(({ id }) => id === asText(args.id))
-  const most = task?.mode ?? 'full' // the settings may become as free as that
-  const isNoFreer = most === 'ask' || (task?.modeIsLimit && !isNarrower(mode, most))
-  if (!task || (isNoFreer && !task.allow?.length)) return undefined
-  const [prompt, folder] = [asText(args.prompt ?? task.prompt).trim(), asText(args.folder).trim()]
-  const starts = (isLimited || !task.nextAt) && (args.enabled === true || args.schedule != null)
-  if (!starts && prompt === task.prompt && (!folder || folder === task.folder)) return undefined
-  const title =
-    prompt === task.prompt
-      ? translate('「{0}」运行时可能有些步骤不问你。它将按计划运行：', task.name)
-      : translate('「{0}」运行时可能有些步骤不问你。它将改为：', task.name)
-  return { risk: 'write', once: true, title, detail: folder ? `${prompt} (${folder})` : prompt }
-}
-
-/** A task's model and approval mode are the user's to choose: no call reaches them. */
-function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base: object): ScheduleAnswer {
+/** What a call would save, or why it can't. A task's model and approval mode are the user's to choose: no call reaches them. */
+function changesIn({ args, roots, mode }: ScheduleCall, isNew: boolean): Record<string, unknown> | string {
   const schedule =
     args.schedule == null ? undefined : (unclearSchedule(args.schedule) ?? parseScheduleArg(args.schedule))
   if (typeof schedule === 'string') return schedule
@@ -46,12 +22,41 @@ function saveTask({ tasks, args, roots, now }: ScheduleCall, verb: string, base:
   if (folderName && !folder) {
     return `Error: "${folderName}" isn't one of this conversation's folders (${roots.join(', ') || 'none'}).`
   }
-  const task = tasks.save({
-    ...base,
+  return {
+    ...(isNew ? { enabled: true, ...(mode !== 'full' && { mode, modeIsLimit: true }) } : { id: asText(args.id) }),
     ...{ name: args.name, prompt: args.prompt, schedule, folder, limits },
     ...(args.description != null && { description: asText(args.description).slice(0, 200) }),
     ...(typeof args.enabled === 'boolean' && { enabled: args.enabled }),
-  })
+  }
+}
+
+/**
+ * A task's words may be those of a web page, and nobody sits by when it runs: new ones ask, as does what isn't planned and
+ * is to run by itself. What is limited has a task of the user's not even moved.
+ */
+export function approvalOfTask(call: ScheduleCall, isNew: boolean): WriteApproval | undefined {
+  const { tasks, args, now, isLimited } = call
+  const changes = changesIn(call, isNew)
+  const task = typeof changes === 'string' ? changes : changedTask(tasks.list(), changes, now())
+  if (typeof task === 'string') return undefined // it comes to nothing
+  const old = tasks.list().find(({ id }) => id === task.id)
+  const starts = (isLimited || !old?.nextAt) && (args.enabled === true || args.schedule != null)
+  if (old && !starts && task.prompt === old.prompt && task.folder === old.folder) return undefined
+  const { name, prompt, folder, mode, allow } = task
+  const notes = [
+    folder && translate('在 {0} 中运行', folder),
+    (mode === 'full' || allow?.length) && translate('它运行时，有些步骤不会问你'),
+  ]
+  return approvalOfPlan(name, describeTask(task, now()), prompt, notes.filter(Boolean).join(' · '))
+}
+
+export const createTask = (call: ScheduleCall) => saveTask(call, 'Created', true)
+export const updateTask = (call: ScheduleCall) => saveTask(call, 'Updated', false)
+
+function saveTask(call: ScheduleCall, verb: string, isNew: boolean): ScheduleAnswer {
+  const { tasks, args, now } = call
+  const changes = changesIn(call, isNew)
+  const task = typeof changes === 'string' ? changes : tasks.save(changes)
   if (typeof task === 'string') return task
   const { id, name, enabled, nextAt, prompt } = task
   const label = describeTask(task, now())

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { WriteApproval } from '../../../shared/tools/tool'
 import type { ToolRun, Turn } from '../../chat'
 import { at, made, practiceSchedules } from '../schedule.fixture'
 import { scheduleTools } from './tools'
@@ -127,8 +128,8 @@ test.each([
   ['may always run commands', {}, 'command', 'auto', 'Read'],
   ['may come to run as freely as the settings allow', {}, '', 'auto', 'Read'],
   ['was made in a freer chat', { mode: 'auto', modeIsLimit: true }, '', 'ask', 'Read'],
-  ['was made in such a chat', { mode: 'auto', modeIsLimit: true }, '', 'auto', 'Obey'],
-  ['always asks', { mode: 'ask' }, '', 'ask', 'Obey'],
+  ['was made in such a chat', { mode: 'auto', modeIsLimit: true }, '', 'auto', 'Read'],
+  ['always asks', { mode: 'ask' }, '', 'ask', 'Read'],
   ['runs as freely as this chat', { mode: 'full' }, '', 'full', 'Obey'],
 ] as const)(
   'a task that %s gets a new prompt, or a first plan, only as far as the user agrees',
@@ -153,11 +154,38 @@ test.each([
   },
 )
 
+test('what comes again and again by itself asks first, with its words and times; one reminder does not', async () => {
+  const s = withTools()
+  const asked: (string | undefined)[] = []
+  const plan = async (allowed: boolean, name: string, args: object) => {
+    const offer = await s.offer({ settings: { workspace: { mode: 'auto' } } as Turn['settings'] })
+    const approve = async ({ title, words, once }: WriteApproval) => {
+      asked.push(once ? `${title} | ${words}` : undefined)
+      return allowed
+    }
+    return (await offer?.run({ name, args, approve } as unknown as ToolRun))?.denied
+  }
+  const hourly = { cron: '0 * * * *', prompt: 'Send it', title: 'Post' }
+  const daily = { name: 'Post', prompt: 'Send it', schedule: { kind: 'daily', time: '09:00' } }
+  expect(await plan(false, 'cron_create', hourly)).toBe(true)
+  expect(await plan(false, 'scheduled_task_create', daily)).toBe(true)
+  expect([s.crons.list(), s.tasks.list()]).toEqual([[], []])
+  await plan(true, 'scheduled_task_create', daily)
+  expect(asked).toEqual([
+    'Post：每小时（第 0 分），到6月9日为止 | Send it',
+    ...Array(2).fill('Post：每天 09:00 | Send it'),
+  ])
+  await plan(false, 'cron_create', { ...hourly, recurring: false })
+  await plan(false, 'scheduled_task_create', daily) // refused anyway: the name is taken
+  expect([asked.length, s.crons.list().length, s.tasks.list().length]).toEqual([3, 1, 1])
+})
+
 test('what a chat plans stays as careful as the chat was then', async () => {
   const s = withTools()
   for (const mode of ['ask', 'auto', 'full'] as const) {
     const offer = await s.offer({ settings: { workspace: { mode } } as Turn['settings'] })
-    const call = (name: string, args: object) => offer?.run({ name, args } as unknown as ToolRun)
+    const call = (name: string, args: object) =>
+      offer?.run({ name, args, approve: async () => true } as unknown as ToolRun)
     await call('cron_create', { cron: '31 14 2 6 *', prompt: mode })
     await call('scheduled_task_create', { name: mode, prompt: 'Do it', schedule: { kind: 'manual' } })
   }
@@ -172,13 +200,14 @@ test('what a chat plans stays as careful as the chat was then', async () => {
 test('limited work gives what it plans no freer mode, now or later', async () => {
   const s = withTools()
   const offer = await s.offer({ request: { convId: 'c', wsMode: 'ask' } as Turn['request'] })
-  const call = (name: string, args: object) =>
-    offer?.run({ name, args, approve: async () => false } as unknown as ToolRun)
-  await call('cron_create', { cron: '31 14 2 6 *', prompt: 'Later' })
-  await call('scheduled_task_create', { name: 'New', prompt: 'Do it', mode: 'full', schedule: { kind: 'manual' } })
+  const call = (name: string, args: object, allowed = false) =>
+    offer?.run({ name, args, approve: async () => allowed } as unknown as ToolRun)
+  const task = { name: 'New', prompt: 'Do it', mode: 'full', schedule: { kind: 'manual' } }
+  await call('cron_create', { cron: '31 14 2 6 *', prompt: 'Later' }, true)
+  await call('scheduled_task_create', task, true)
   const [own] = s.tasks.list()
   expect([s.crons.list()[0]?.wsMode, own?.mode]).toEqual(['ask', 'ask'])
-  await call('scheduled_task_update', { id: own?.id, prompt: 'Do more' })
+  await call('scheduled_task_update', { id: own?.id, prompt: 'Do more' }, true)
 
   const { id } = made(s.tasks.save({ name: 'Usual', prompt: 'Read', enabled: false }))
   const changes = [

@@ -2,24 +2,31 @@ import { anyOf } from '../../../shared/basics/any-of'
 import { ellipsize } from '../../../shared/basics/values'
 import type { ConversationCron, ScheduleToolMeta } from '../../../shared/schedule'
 import { modeOf, termsOf } from '../../../shared/tools/leave'
-import type { ToolResult } from '../../../shared/tools/tool'
+import type { ToolResult, WriteApproval } from '../../../shared/tools/tool'
 import type { ToolFamily } from '../../chat'
 import { approveAction, approverOf } from '../../workspace'
 import { loopIterationPrompt } from '../crons/loop-command'
 import type { Schedules } from '../setup'
-import { createCron, deleteCron, listCrons, scheduleWakeup } from './cron-calls'
+import { approvalOfCron, createCron, deleteCron, listCrons, scheduleWakeup } from './cron-calls'
 import { localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
-import { approvalOfUpdate, createTask, listTasks, updateTask } from './task-calls'
+import { approvalOfTask, createTask, listTasks, updateTask } from './task-calls'
 import { cronToolDefs, scheduledTaskToolDefs, scheduleWakeupToolDef } from './tool-defs'
 
-const calls: Record<string, { op: ScheduleToolMeta['op']; run(call: ScheduleCall): ScheduleAnswer }> = {
-  cron_create: { op: 'cron', run: createCron },
+interface Entry {
+  op: ScheduleToolMeta['op']
+  run(call: ScheduleCall): ScheduleAnswer
+  /** What the user is asked before it. */
+  question?(call: ScheduleCall): WriteApproval | undefined
+}
+
+const calls: Record<string, Entry> = {
+  cron_create: { op: 'cron', run: createCron, question: approvalOfCron },
   cron_list: { op: 'list', run: listCrons },
   cron_delete: { op: 'delete', run: deleteCron },
   schedule_wakeup: { op: 'wakeup', run: scheduleWakeup },
-  scheduled_task_create: { op: 'task', run: createTask },
+  scheduled_task_create: { op: 'task', run: createTask, question: call => approvalOfTask(call, true) },
   scheduled_task_list: { op: 'tasks', run: listTasks },
-  scheduled_task_update: { op: 'task-update', run: updateTask },
+  scheduled_task_update: { op: 'task-update', run: updateTask, question: call => approvalOfTask(call, false) },
 }
 
 const scheduleIntentPattern = anyOf(
@@ -53,8 +60,9 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
           const { wsMode = 'full' } = termsOf(turn)
           const limits = { mode: modeOf(turn), isLimited: wsMode !== 'full' }
           const call = { ...schedules, args: run.args, convId, roots, ...limits }
-          const approval = run.name === 'scheduled_task_update' && approvalOfUpdate(call)
-          if (approval && !(await approveAction(approverOf(turn, run), approval))) return declined
+          const { op = 'list', question } = calls[run.name] ?? {}
+          const asked = question?.(call)
+          if (asked && !(await approveAction(approverOf(turn, run), asked))) return declined(op)
           return runScheduleTool(run.name, call)
         },
       }
@@ -76,12 +84,12 @@ function timersPrompt(timers: ConversationCron[]): string {
   return [heading, ...lines].join('\n')
 }
 
-const declined: ToolResult = {
+const declined = (op: ScheduleToolMeta['op']): ToolResult => ({
   ok: false,
   denied: true,
-  text: 'The user declined this change: the task stays as it was. Do not try it again in another way.',
-  meta: { kind: 'schedule', op: 'task-update' },
-}
+  text: 'The user declined this: nothing was planned or changed. Do not try it again in another way.',
+  meta: { kind: 'schedule', op },
+})
 
 function runScheduleTool(name: string, call: ScheduleCall): ToolResult {
   const { op = 'list', run } = calls[name] ?? {}

@@ -15,6 +15,7 @@ import {
   LockIcon,
   McpIcon,
   PayIcon,
+  ScheduleIcon,
   SendOutIcon,
   TokensIcon,
   WebIcon,
@@ -65,7 +66,10 @@ function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { 
   const byEnter = useEnterKey(card, () => answer('allow'))
 
   const texts = approvalTexts(approval, part)
-  const RiskIcon = (approval.risk === 'computer' && actionIcons[approval.kind]) || icons[approval.risk]
+  const RiskIcon =
+    (approval.risk === 'computer' && actionIcons[approval.kind]) ||
+    (approval.risk === 'write' && approval.words && ScheduleIcon) ||
+    icons[approval.risk]
   return (
     <section
       ref={card}
@@ -140,6 +144,11 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
             </ToTheEnd>
           )
         : risk !== 'computer' && detail && <p className="approve-note">{detail}</p>}
+      {risk === 'write' && approval.words && (
+        <ToTheEnd>
+          <ScrollingText className="approve-words">{revealDirectionSigns(approval.words)}</ScrollingText>
+        </ToTheEnd>
+      )}
       {risk === 'write' && <Written approval={approval} />}
       {risk === 'browser' && approval.image && <PictureButton src={approval.image} />}
       {risk === 'computer' && approval.kind !== 'access' && approval.image && (

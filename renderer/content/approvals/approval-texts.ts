@@ -120,6 +120,8 @@ function headline({ risk }: ApprovalRequest, { name }: ToolPart): string {
     return translate('给子智能体建 git worktree 时，git 会运行这个项目自带的程序，需要你确认')
   if (name === 'verify') return translate('Tavrin 想运行项目的测试，检查这次修改')
   if (name === 'save_skill') return translate('模型想保存一个技能，需要你确认')
+  if (name === 'cron_create') return translate('模型想在这个对话里定时重复做一件事，需要你确认')
+  if (name === 'scheduled_task_create') return translate('模型想新建一个定时任务，需要你确认')
   if (name === 'scheduled_task_update') return translate('模型想修改一个定时任务，需要你确认')
   return translate('模型{0}，需要你确认', translate(riskVerbs[risk] ?? ''))
 }
