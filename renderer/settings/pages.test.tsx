@@ -72,12 +72,15 @@ test('a proxy counts once it is applied', () => {
   expect(settings().proxy.url).toBe('http://me:Zug%231%2Fa%3F@b@proxy:80')
 })
 
-test('an import says how many chats came, or that the file has none', async () => {
+test('an import says how many chats came, or that none was missing', async () => {
   let count = 0
   fakeBridge({ importData: () => count, listConvs: () => [] })
   render(<DataSettingsPage />)
   for (count of [0, 2]) await act(async () => fireEvent.click(screen.getByText('导入')))
-  expect(getStoreState().toasts.map(({ text }) => text)).toEqual(['没有导入：这个文件里没有对话', '已导入 2 个对话'])
+  expect(getStoreState().toasts.map(({ text }) => text)).toEqual([
+    '没有导入：文件里没有这里缺少的对话',
+    '已导入 2 个对话',
+  ])
 })
 
 test('folders are allowed once each; backups are cleared after a question', async () => {

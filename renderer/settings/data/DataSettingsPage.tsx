@@ -65,7 +65,7 @@ async function exportAll(): Promise<void> {
 async function importFile(): Promise<void> {
   try {
     const count = await importConversations()
-    if (count === 0) showToast(translate('没有导入：这个文件里没有对话'), 'error')
+    if (count === 0) showToast(translate('没有导入：文件里没有这里缺少的对话'))
     else if (count !== null) showToast(translate('已导入 {0} 个对话', count), 'success')
   } catch (error) {
     showToast(translate('导入失败：{0}', cleanIpcError(error)), 'error')

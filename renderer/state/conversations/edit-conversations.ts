@@ -142,14 +142,11 @@ function withProject<Entry extends { projectId?: string }>(entry: Entry, project
   return { ...rest, ...(projectId !== null && { projectId }) } as Entry
 }
 
-/** Brings in conversations from a file that the user picks. Answers how many; null when none was picked. */
+/** Brings in conversations from a file that the user picks. Answers how many came in; null when none was picked. */
 export async function importConversations(): Promise<number | null> {
   await flushConversationSaves()
   const count = await ipcClient.importData()
-  if (count !== null) {
-    deleteUnusedAttachments() // as long as the messages that may need them are at hand
-    await reloadConversations()
-  }
+  if (count) await reloadConversations()
   return count
 }
 
@@ -160,7 +157,8 @@ async function reloadConversations(): Promise<void> {
     convs,
     cache: Object.fromEntries(Object.entries(cache).filter(([id]) => streaming[id])),
   }))
-  const { currentId } = getStoreState()
+  const { currentId, lastRewind } = getStoreState()
+  if (lastRewind) await loadConversation(lastRewind.convId) // an undo goes on from what is left of it
   if (currentId === null) return
   await loadConversation(currentId)
   if (!getStoreState().cache[currentId]) newChat()

@@ -263,8 +263,8 @@ test('an export brings back what is gone and takes back nothing that came later'
   titled('older-here', 'Older', 0)
   const file = readFileSync(backup, 'utf8')
   for (const [content, count] of [
-    [file, 3],
-    [JSON.stringify(JSON.parse(file).conversations), 3],
+    [file, 2],
+    [JSON.stringify(JSON.parse(file).conversations), 0],
     ['[]', 0],
   ] as const) {
     writeFileSync(backup, content)
@@ -287,13 +287,29 @@ test('a chat that went on here and elsewhere is there twice after an import, how
     return conversation('chat', { updatedAt, messages })
   }
   store.saveConversation(state(2, 'here'))
-  for (const later of [state(1, 'there'), state(3, 'there'), state(3, 'there'), state(4, 'there', 'further')])
-    expect(await store.importAll([later])).toBe(1)
+  const states = [state(1, 'there'), state(3, 'there'), state(3, 'there'), state(4, 'there', 'further')]
+  const came: number[] = []
+  for (const later of states) came.push(await store.importAll([later]))
+  expect(came).toEqual([1, 1, 0, 1])
   const kept = store.listConversations().map(({ id }) => store.getConversation(id))
   expect(kept.map(one => one?.messages.slice(2).map(({ id }) => id))).toEqual([['there', 'further'], ['here']])
 
   store.deleteConversation(kept[0]?.id ?? '')
   expect(existsSync(join(dir, 'attachments', file))).toBe(true)
+})
+
+test('what was cut since an export comes back beside what is left, once, with files of its own', async () => {
+  const { store, attachments } = open()
+  const file = await attachments.saveAttachment('a.png', new Uint8Array(4))
+  const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file } as const
+  const messages = [newSentMessage({ text: 'Look', attachments: [attachment] }), newAnswerMessage('m', 'p')]
+  const exported = conversation('chat', { updatedAt: 1, messages })
+  store.saveConversation(conversation('chat', { updatedAt: 2 }))
+  expect([await store.importAll([exported]), await store.importAll([exported])]).toEqual([1, 0])
+  expect(titles(store)).toEqual(['chat', 'chat（分支）'])
+  const [back] = store.listConversations().flatMap(({ id }) => store.getConversation(id)?.messages[0] ?? [])
+  const copy = back?.role === 'user' ? back.attachments?.[0]?.file : undefined
+  expect(readdirSync(join(dir, 'attachments')).sort()).toEqual([file, copy].sort())
 })
 
 test('an answer that was still being written in one export comes whole with the next', async () => {

@@ -20,7 +20,7 @@ import { readJsonFile, writeFileAtomic } from '../writing/files'
 import { besideItsOrigin, branchOf } from './conversation-branch'
 import { attachmentsOf } from './conversation-files'
 import { ConversationIndex } from './conversation-index'
-import { isLaterState, partingOf } from './conversation-states'
+import { isLaterState, missingIn } from './conversation-states'
 import { ConversationStatistics } from './conversation-stats'
 
 /** Names of an empty record's own, such as "constructor": pages keep records by id. */
@@ -174,31 +174,32 @@ export class ConversationStore {
   }
 
   /**
-   * Takes over conversations of an export. One that is here already is replaced only by a later state of it; where both
-   * have gone on since, each stays, and the other comes beside it. Answers how many there were.
+   * Takes over conversations of an export. One that is here already is replaced only by a later state of it. Where it has
+   * been cut or gone another way since, it stays, and the other comes beside it. Answers how many came in.
    */
   async importAll(conversations: Iterable<unknown> | AsyncIterable<unknown>): Promise<number> {
     let count = 0
     for await (const one of conversations) {
       const id = isRecord(one) && meaningful.includes(asText(one.id)) && { id: randomId() }
       const conversation = conversationIn(id ? { ...one, ...id } : one)
-      if (!conversation) continue
-      count++
-      await this.importOne(onlySaid(conversation))
+      if (conversation && (await this.importOne(onlySaid(conversation)))) count++
     }
     this.index.flush()
     return count
   }
 
-  private async importOne(conversation: Conversation, isApart = false): Promise<void> {
+  /** False when all of it is here already. */
+  private async importOne(conversation: Conversation, isApart = false): Promise<boolean> {
     const here = this.getConversation(conversation.id)
-    const parting = here && partingOf(here, conversation)
-    // The next import comes to the same id, and finds there what this one has left.
-    const id = shortDigest(`${conversation.id} ${parting}`, 20)
-    if (parting) return this.importOne({ ...conversation, id }, true)
-    if (here && !isLaterState(conversation, here)) return
+    if (here && !isLaterState(conversation, here)) {
+      const missing = missingIn(here, conversation)
+      // The next import comes to the same id, and finds there what this one has left.
+      const id = shortDigest(`${conversation.id} ${missing}`, 20)
+      return !!missing && this.importOne({ ...conversation, id }, true)
+    }
     this.deleted.delete(conversation.id)
     this.saveConversation(isApart ? await besideItsOrigin(conversation, this.attachments) : conversation)
+    return true
   }
 
   summary(): Promise<ConversationStats> {
