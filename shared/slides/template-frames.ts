@@ -44,6 +44,7 @@ export interface TemplateFrame {
 export interface FrameBox extends Box {
   size?: number
   color?: string
+  typeface?: string
   bold?: boolean
   italic?: boolean
   caps?: Capitals
