@@ -1,9 +1,10 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from '../../desktop'
-import { asText, fieldsOf } from '../../shared/basics/values'
+import { asText, ellipsize, fieldsOf, oneLine } from '../../shared/basics/values'
 import type { Tell } from '../../shared/channels/row'
 import { scheduleNews, scheduleRequests } from '../../shared/channels/schedule'
+import { describeFireTime } from '../../shared/cron/describe'
 import { isMediaModel } from '../../shared/models/model-kinds'
 import type { TaskRunStatus } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
@@ -78,7 +79,11 @@ export function setup(program: Program): Schedules {
     Object.assign(globalThis, { __tavrinMoveClock: moveScheduleClock })
   }
 
-  const untold = [tasks.file, crons.file]
+  const untold = [
+    () => tellOfTrouble(program, tasks.file),
+    () => tellOfTrouble(program, crons.file),
+    () => tellOfMissed(program, crons, now()),
+  ]
   answerScheduleRequests(program, { crons, tasks }, page => {
     if (page !== program.mainWindow()?.page || quitting) return
     readyPage = page
@@ -91,7 +96,7 @@ export function setup(program: Program): Schedules {
     )
     for (const convId of crons.awaited) changed(convId)
     tick()
-    for (const file of untold.splice(0)) tellOfTrouble(program, file)
+    for (const tellUserOnce of untold.splice(0)) void tellUserOnce()
   })
   const watcher: RequestWatcher = {
     started({ convId, requestId, cronId, model }) {
@@ -136,7 +141,6 @@ function answerScheduleRequests(
     cronList: (_, convId) => ({ crons: crons.list(convId), loop: crons.loopOf(convId) }),
     cronSkip: (_, { convId, id }) => crons.skip(convId, id),
     cronDelete: (_, { convId, id }) => crons.remove(convId, id) !== undefined,
-    cronRestore: (_, { convId, id }) => crons.restore(convId, id),
     cronReword: (_, { convId, id, prompt }) => crons.reword(convId, id, asText(prompt)),
     cronStopLoop: (_, convId) => crons.stopLoop(convId),
     cronLoop(_, { convId, text, folders }) {
@@ -144,6 +148,16 @@ function answerScheduleRequests(
       return startLoopCommand(crons, convId, asText(text), [...open, homedir()])
     },
   })
+}
+
+async function tellOfMissed(program: Program, crons: CronStore, now: number): Promise<void> {
+  const { missed } = crons
+  if (missed.length === 0) return
+  const lines = missed.map(({ title, prompt, nextAt }) =>
+    translate('{0}：{1}', describeFireTime(nextAt, now), ellipsize(oneLine(title ?? prompt), 80)),
+  )
+  await tellUser(program, translate('Tavrin 关着时错过了 {0} 个提醒', missed.length), lines.join('\n'))
+  crons.forgetMissed()
 }
 
 /** The user must not rely on a task that is no longer known. */

@@ -7,7 +7,7 @@ import { ToolStep } from '../content/steps/ToolStep'
 import { useClock } from '../content/texts/clock'
 import { joinFacts } from '../content/texts/join-facts'
 import { AlarmIcon, type Icon, LoopIcon, ReminderIcon, ScheduleIcon } from '../kit/icons'
-import { openSchedules } from '../state'
+import { openSchedules, type RendererState, useStore } from '../state'
 
 type Op = ScheduleToolMeta['op']
 
@@ -24,10 +24,18 @@ const opOfTool: Record<string, Op> = {
 export const ScheduleToolStep = memo(function ScheduleToolStep({ part }: { part: ToolPart }) {
   const meta = toolMeta<ScheduleToolMeta>(part, 'schedule') ?? { kind: 'schedule', op: opOfTool[part.name] ?? 'cron' }
   const [HeadIcon, verb, detail] = headOf(meta, useClock(true, 60_000)) // what is tomorrow today is today tomorrow
+  const isGone = useStore(state => isCancelled(meta, state))
   const error = part.status === 'error' && (meta.error || translate('失败'))
   const taskId = meta.op.startsWith('task') && !error && meta.id
   return (
-    <ToolStep part={part} className="schedule" icon={<HeadIcon />} verb={verb} detail={detail}>
+    <ToolStep
+      part={part}
+      className="schedule"
+      icon={<HeadIcon />}
+      verb={verb}
+      detail={detail}
+      result={isGone && translate('已失效')}
+    >
       {(meta.prompt || error || taskId) && (
         <>
           <p className="tool-text">{error || meta.prompt}</p>
@@ -41,6 +49,14 @@ export const ScheduleToolStep = memo(function ScheduleToolStep({ part }: { part:
     </ToolStep>
   )
 })
+
+/** What the card has put on a timer will not come any more. A reminder whose time is over may have come. */
+function isCancelled({ op, id, recurring, nextAt = 0 }: ScheduleToolMeta, state: RendererState): boolean {
+  const { currentId, crons, streaming } = state
+  const known = currentId !== null && !streaming[currentId] ? crons[currentId] : undefined
+  const isAwaited = op === 'cron' && (recurring !== false || nextAt > Date.now())
+  return !!known && isAwaited && !known.crons.some(cron => cron.id === id)
+}
 
 function headOf(
   { op, id, name, title, label, nextAt, recurring, paused, reason, count }: ScheduleToolMeta,

@@ -2,6 +2,7 @@ import { act, cleanup } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ScheduleToolMeta } from '../../shared/schedule'
 import { call, line, showCall } from '../conversation/card.fixture'
+import { setStoreState } from '../state'
 
 afterEach(() => {
   cleanup()
@@ -23,4 +24,22 @@ test.each<[string, Partial<ScheduleToolMeta>, string, string]>([
   expect(line()[1]).toBe(before)
   await act(() => vi.advanceTimersByTimeAsync(120_000))
   expect(line()[1]).toBe(after)
+})
+
+test('the card of a reminder that is gone before its time says so', async () => {
+  const says = async (meta: Partial<ScheduleToolMeta>, ...ids: string[]) => {
+    cleanup()
+    showCall(
+      call('cron_create', {}, { meta: { kind: 'schedule', op: 'cron', id: 'tea', ...meta } as ScheduleToolMeta }),
+    )
+    await act(() => setStoreState(() => ({ crons: { chat: { crons: ids.map(id => ({ id }) as never), loop: null } } })))
+    return line()[2]
+  }
+  const later = { recurring: false, nextAt: Date.now() + 60_000 }
+  expect([await says(later, 'tea'), await says(later), await says({ recurring: true })]).toEqual([
+    '',
+    '已失效',
+    '已失效',
+  ])
+  expect(await says({ recurring: false, nextAt: Date.now() - 1 })).toBe('')
 })

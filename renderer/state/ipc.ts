@@ -38,7 +38,6 @@ export const ipcClient = {
     requests.listModels({ baseURL, apiKey, format }),
   scheduleRevoke: (id: string, scope: string) => requests.scheduleRevoke({ id, scope }),
   cronDelete: (convId: string, id: string) => requests.cronDelete({ convId, id }),
-  cronRestore: (convId: string, id: string) => requests.cronRestore({ convId, id }),
   cronReword: (convId: string, id: string, prompt: string) => requests.cronReword({ convId, id, prompt }),
   cronLoop: (convId: string, text: string, folders: string[]) => requests.cronLoop({ convId, text, folders }),
   adminCards: (filter: Parameters<typeof requests.adminCards>[0] = {}) => requests.adminCards(filter),

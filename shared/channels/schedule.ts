@@ -23,8 +23,6 @@ export const scheduleRequests = {
   /** What is due runs this time without a turn: none can answer it, or the user has stopped it before it began. */
   cronSkip: ask<[cron: { convId: string; id: string }], void>('cron:skip'),
   cronDelete: ask<[cron: { convId: string; id: string }], boolean>('cron:delete'),
-  /** Brings back what was deleted in this run. */
-  cronRestore: ask<[cron: { convId: string; id: string }], void>('cron:restore'),
   /** `id`: as on the message that began the loop. */
   cronReword: ask<[loop: { convId: string; id: string; prompt: string }], void>('cron:reword'),
   cronStopLoop: ask<[convId: string], boolean>('cron:stop-loop'),

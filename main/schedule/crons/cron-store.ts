@@ -44,20 +44,26 @@ interface RunningLoop {
 /** The prompts that come back into their conversations, and the loops that set their own pace. Refusals are texts. */
 export class CronStore {
   readonly file: ScheduleFile
+  /** One-time reminders whose time came while the program was closed. They are kept until the user has been told. */
+  missed: ConversationCron[]
   private crons: ConversationCron[]
   private readonly due: DueRounds
   private readonly loops = new Map<string, RunningLoop>()
   private readonly clock = new ClockWatch()
-  /** In this run, for `restore`. */
-  private readonly removed = new Map<string, ConversationCron>()
 
   constructor(
     path: string,
     private readonly hooks: CronHooks,
   ) {
-    this.file = new ScheduleFile(path, { crons: [], due: [], loops: [] })
-    this.crons = this.file.entries('crons', record => afterRestart(record, hooks.now()))
+    this.file = new ScheduleFile(path, { crons: [], due: [], loops: [], missed: [] })
+    this.missed = this.file.entries('missed', cronIn)
+    this.crons = this.file.entries('crons', record => afterRestart(record, hooks.now(), this.missed))
     this.due = new DueRounds(this.file.entries('due', record => dueAfterRestart(record, hooks)))
+    this.save()
+  }
+
+  forgetMissed(): void {
+    this.missed = []
     this.save()
   }
 
@@ -123,18 +129,8 @@ export class CronStore {
     if (!cron) return undefined
     this.drop(isMeant)
     if (cron.kind === 'wakeup') this.loops.delete(convId)
-    this.removed.set(id, cron)
     this.changed(convId)
     return cron
-  }
-
-  /** It was removed for something that didn't come about. What was due meanwhile comes at once. */
-  restore(convId: string, id: string): void {
-    const cron = this.removed.get(id)
-    if (cron?.convId !== convId) return
-    this.removed.delete(id)
-    this.crons.push(cron)
-    this.changed(convId)
   }
 
   /** The user has changed the words of a loop, in the message that began it: its next rounds are given the new ones. */
@@ -149,7 +145,6 @@ export class CronStore {
   }
 
   removeConv(convId: string): void {
-    for (const cron of this.removed.values()) if (cron.convId === convId) this.removed.delete(cron.id)
     for (const list of ['crons', 'due']) this.file.forget(list, record => record.convId === convId)
     this.save()
     if (!this.loops.delete(convId) && this.list(convId).length === 0) return
@@ -279,7 +274,7 @@ export class CronStore {
 
   private save(): boolean {
     const loops = [...this.loops.values()].map(({ loop }) => loop)
-    return this.file.write({ crons: this.crons, due: this.due.all, loops })
+    return this.file.write({ crons: this.crons, due: this.due.all, loops, missed: this.missed })
   }
 }
 
@@ -324,12 +319,18 @@ const cronKinds: unknown[] = ['cron', 'reminder', 'loop', 'wakeup'] satisfies Co
 const wsModes: unknown[] = [undefined, 'ask', 'auto', 'full'] satisfies ConversationCron['wsMode'][]
 
 /** What was missed while the program was closed is not made up, and a loop that sets its own pace has ended. */
-function afterRestart(record: Record<string, unknown>, now: number): ConversationCron | null | undefined {
+function afterRestart(
+  record: Record<string, unknown>,
+  now: number,
+  missed: ConversationCron[],
+): ConversationCron | null | undefined {
   const cron = cronIn(record)
   if (!cron || cron.kind === 'wakeup') return cron && null
   if (cron.recurring && now > (cron.expiresAt ?? now)) return null
   const nextAt = nextTime(cron, now)
-  return nextAt === null ? null : { ...cron, nextAt }
+  if (nextAt !== null) return { ...cron, nextAt }
+  if (!cron.recurring) missed.push(cron)
+  return null
 }
 
 /** Its time had come before the program ended, however long ago. A turn that left no trace begins anew. */

@@ -59,7 +59,7 @@ test.each(['goTo', 'restart'] as const)('a clock that was ahead silences nothing
   expect(s.crons.list()).toMatchObject([{ fired: 1, nextAt }])
 })
 
-test('a new start makes nothing up, ends loops, and keeps what only a later version understands', () => {
+test('a new start makes nothing up, names missed reminders until they are told, ends loops, and keeps what only a later version understands', () => {
   const s = practiceSchedules()
   s.crons.create('c', quarterly)
   for (const cron of ['31 9 * * *', '31 12 * * *'])
@@ -75,6 +75,11 @@ test('a new start makes nothing up, ends loops, and keeps what only a later vers
   expect([s.fired, s.crons.loopOf('c')]).toEqual([[], null])
   expect(s.crons.list().map(({ prompt }) => prompt)).toEqual(['look', '31 12 * * *'])
   expect(s.crons.list()[1]?.nextAt).toBe(at('2025-06-02 12:31'))
+  s.restart('2025-06-02 10:02')
+  expect(s.crons.missed).toMatchObject([{ prompt: '31 9 * * *' }])
+  s.crons.forgetMissed()
+  s.restart('2025-06-02 10:03')
+  expect(s.crons.missed).toEqual([])
   s.crons.removeConv('c')
   expect(JSON.parse(readFileSync(s.crons.file.path, 'utf8'))).toMatchObject({ crons: [later[0]], places: 1 })
 })
@@ -140,22 +145,6 @@ test('a conversation holds fifty, and takes them with it', () => {
   expect(s.crons.remove('c', other.id)).toBeUndefined()
   s.crons.removeConv('c')
   expect(s.crons.list()).toEqual([other])
-})
-
-test('what was removed for an answer that failed comes back, at once when it is due, and never into a deleted chat', () => {
-  const s = practiceSchedules()
-  const remind = (convId: string) =>
-    made(s.crons.create(convId, { at: at('2025-06-02 08:05'), prompt: 'tea', kind: 'reminder' })).id
-  const [kept, gone] = [remind('c'), remind('gone')]
-  s.crons.remove('c', kept)
-  s.crons.remove('gone', gone)
-  s.crons.removeConv('gone')
-  s.goTo('2025-06-02 08:06')
-  expect(s.fired).toEqual([])
-  for (const id of [kept, kept, gone]) for (const convId of ['gone', 'c']) s.crons.restore(convId, id)
-  expect(s.crons.list()).toMatchObject([{ id: kept, convId: 'c' }])
-  s.goTo('2025-06-02 08:07')
-  expect(s.fired).toMatchObject([{ id: kept }])
 })
 
 test('a loop whose message was changed asks the new words, at an interval or at its own pace', () => {

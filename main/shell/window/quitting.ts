@@ -98,7 +98,7 @@ function plannedTexts() {
   return {
     message: translate('退出后，定时任务不会运行'),
     detail: translate(
-      '这个系统没有托盘，关掉窗口就退出 Tavrin。想让定时任务按时运行，把窗口最小化就好；错过的，下次打开时补跑一次。这条提醒只出现一次。',
+      '这个系统没有托盘，关掉窗口就退出 Tavrin。想让定时任务按时运行，把窗口最小化就好；下次打开时，错过的任务补跑一次，错过的提醒会列给你看。这条提醒只出现一次。',
     ),
     buttons: [translate('先不退出'), translate('仍然退出')],
   }

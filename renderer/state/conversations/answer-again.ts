@@ -5,7 +5,7 @@ import type { ModelChoice } from '../../../shared/models/providers'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { abandonWorkOf } from '../turns/background/abandon-work'
 import { forgetResumableOf } from '../turns/resume'
-import { replaceCronsOf, rewordLoop } from '../turns/schedules/schedules'
+import { rewordLoop } from '../turns/schedules/schedules'
 import { startTurn, type TurnOptions } from '../turns/start/start-turn'
 import { wakeForAgentNews } from '../turns/start/unasked-turns'
 import { currentConversation } from './choices'
@@ -40,7 +40,6 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
     { meta: true, save: 'now' },
   )
   const target: ReplyTarget = { convId, msgId, variantId: variant.id }
-  replaceCronsOf(replaced, target)
   void startTurn(target, { ...options, goesOn: true })
 }
 
@@ -67,7 +66,6 @@ export function editAndResend(msgId: string, text: string): void {
   })
   setStoreState(() => ({ artifactId: null }))
   const target: ReplyTarget = { convId, msgId: answer.id, variantId: answer.variants[0].id }
-  replaceCronsOf(allAnswers(replaced.slice(0, 1)), target) // what was asked later is not asked again
   void startTurn(target)
 }
 

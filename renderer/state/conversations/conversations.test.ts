@@ -204,7 +204,7 @@ test('a loop follows the message that began it, and ends once that is gone for g
   expect(practice.main.callsOf('cronDelete')).toMatchObject([[{ id: 'five' }]])
 })
 
-test('a reminder goes with the answer that set it once that is asked for again, and no later one does', async () => {
+test('a reminder goes once another answer in the place of its own has set one, and no later one does', async () => {
   const page = await loadPage()
   practice.main.answers.cronList = () => ({ crons: [], loop: null })
   const remind = (id: string) => {
@@ -230,7 +230,7 @@ test('a reminder goes with the answer that set it once that is asked for again, 
   expect(new Set(deleted())).toEqual(new Set(['five', 'five again', 'six']))
 })
 
-test('a reminder stays when the answer that was to set it anew fails before it has', async () => {
+test('a reminder stays until the answer that is written instead has set its own, however that ends', async () => {
   const page = await loadPage()
   practice.main.answers.cronList = () => ({ crons: [], loop: null })
   const steps = (id: string) =>
@@ -245,12 +245,13 @@ test('a reminder stays when the answer that was to set it anew fails before it h
     const request = requests().at(-1)
     if (request) tell(request, ...events)
     await pass(10)
-    return practice.main.callsOf('cronRestore').map(([cron]) => (cron as unknown as { id: string }).id)
+    return practice.main.callsOf('cronDelete').map(([cron]) => (cron as unknown as { id: string }).id)
   }
   await page.sendMessage('Remind me at five')
   await pass(10)
   answer(...steps('five'))
-  expect(await again(failure)).toEqual(['five'])
+  expect(await again(failure)).toEqual([])
+  expect(await again(text('Five it is.'), done)).toEqual([])
   expect(await again(...steps('five again'), failure)).toEqual(['five'])
 })
 

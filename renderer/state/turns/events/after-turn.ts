@@ -4,7 +4,7 @@ import { fillComposer } from '../../panels'
 import { getStoreState } from '../../renderer-store'
 import { compactConversation } from '../../summaries/compact-conversation'
 import { reportScheduledRun } from '../schedules/scheduled-runs'
-import { settleReplacedCrons } from '../schedules/schedules'
+import { dropReplacedCrons } from '../schedules/schedules'
 import { sendMessage } from '../start/send-message'
 import { runDueCron } from '../start/unasked-turns'
 import type { EndedTurn } from './end-turn'
@@ -18,7 +18,7 @@ export function afterTurn({ event, target, unread }: EndedTurn): void {
     void generateTitle(convId).then(() => compactConversation(convId))
     if (unread && getStoreState().cache[convId]) void sendMessage(unread, [], convId).then(sent => sent || giveBack())
   } else if (unread) giveBack()
-  void settleReplacedCrons(target, event.type === 'done')
+  dropReplacedCrons(target)
   void reportScheduledRun(convId, event.type)
   // A breath in between, for the user who wants to say something first.
   if (!unread || event.type !== 'done') setTimeout(() => void runDueCron(convId), 400)

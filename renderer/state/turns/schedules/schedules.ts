@@ -4,9 +4,10 @@ import { describeRepeated } from '../../../../shared/cron/describe'
 import type { ConversationCron, ScheduleToolMeta } from '../../../../shared/schedule'
 import { translate } from '../../../../shared/texts/translate'
 import { variantAt } from '../../conversations/conversation-cache'
+import { allAnswers } from '../../conversations/message-parts'
 import { ipcClient } from '../../ipc'
 import type { RendererState } from '../../renderer-state'
-import { setStoreState } from '../../renderer-store'
+import { getStoreState, setStoreState } from '../../renderer-store'
 import { showToast } from '../../toasts'
 
 export async function loadCrons(convId: string): Promise<void> {
@@ -67,24 +68,21 @@ function cronsIn(answers: MessageVariant[]): string[] {
   )
 }
 
-/** The reminders of replaced answers, by the answer that is to set them again. */
-const replacedCrons = new Map<string, string[]>()
-
-/** Another answer is written in the place of these. */
-export function replaceCronsOf(gone: MessageVariant[], { convId, variantId }: ReplyTarget): void {
-  replacedCrons.set(variantId, cronsIn(gone))
-  deleteCronsOf(convId, gone)
-}
-
-/** An answer has ended. One that failed before it has set any reminder leaves those that were there. */
-export async function settleReplacedCrons(target: ReplyTarget, isDone: boolean): Promise<void> {
-  const { convId, variantId } = target
-  const ids = replacedCrons.get(variantId) ?? []
-  replacedCrons.delete(variantId)
+/** An answer has ended. The reminders that it has set take the place of those of the answers that it replaces. */
+export function dropReplacedCrons(target: ReplyTarget): void {
+  const { convId, msgId, variantId } = target
   const answer = variantAt(target)
-  if (isDone || ids.length === 0 || !answer || cronsIn([answer]).length > 0) return
-  for (const id of ids) await ipcClient.cronRestore(convId, id).catch(() => {}) // the list shows whether it is back
-  await loadCrons(convId)
+  if (!answer || cronsIn([answer]).length === 0) return
+  const messages = getStoreState().cache[convId]?.messages ?? []
+  const place = messages.findIndex(({ id }) => id === msgId)
+  const asked = messages[place - 1]
+  // What was asked later in another version is not asked again.
+  const elsewhere = asked?.role === 'user' ? (asked.versions ?? []).flatMap(version => version.slice(1, 2)) : []
+  const replaced = allAnswers([...messages.slice(place, place + 1), ...elsewhere])
+  deleteCronsOf(
+    convId,
+    replaced.filter(({ id }) => id !== variantId),
+  )
 }
 
 /** A prompt that is due gets no turn this time. */

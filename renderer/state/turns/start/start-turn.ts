@@ -14,7 +14,7 @@ import { buildChatRequest, historyBefore, type RequestOptions, turnFlagsOf } fro
 import { handleChatEvent } from '../events/handle-chat-event'
 import { effortRequests, liveRequests, preparing, requestModels } from '../events/live-requests'
 import { goOnWithRun } from '../schedules/scheduled-runs'
-import { settleReplacedCrons, skipCron } from '../schedules/schedules'
+import { skipCron } from '../schedules/schedules'
 import { planVideoRequest } from './plan-video'
 import { prepareVideoFacts } from './prepare-video-facts'
 
@@ -35,10 +35,7 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
   if (!settings || !conversation) return
   const choice = resolveModelChoice(settings, conversation.modelRef)
   const error = faultOf(choice)
-  if (!choice || error) {
-    close(target, { status: 'error', errorKind: 'config', error })
-    return settleReplacedCrons(target, false)
-  }
+  if (!choice || error) return close(target, { status: 'error', errorKind: 'config', error })
 
   const plan = planVideoRequest(historyBefore(conversation, target), choice, settings, options.genValues)
   if (plan?.answered) answerAsk(target.convId, plan.answered.msgId, plan.answered.values)
