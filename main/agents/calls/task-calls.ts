@@ -39,7 +39,7 @@ export async function taskOutput(caller: Caller, args: Args): Promise<ToolResult
 
 /** What one that is still at work has told before costs much to read, and is seldom wanted. */
 function textOf({ stand, told, isLive }: TaskOutput, id: string, offset: number | undefined): string {
-  if (!isLive || offset !== undefined) return `${stand} ${pieceOf(told, id, offset)}`
+  if (!isLive || offset !== undefined) return paragraphs(stand, pieceOf(told, id, offset))
   return told ? `${stand} offset: 0 reads what it has told before.` : stand
 }
 
@@ -77,24 +77,24 @@ async function untilEnded(look: () => TaskOutput | null, timeoutMs: number, sign
 }
 
 function outputOf(run: AgentRun): TaskOutput {
-  const { label, id, steps, now, report } = run
+  const { label, id, steps, now } = run
   if (!isAtWork(run)) return endOf(run)
   const stand = `The sub-agent "${label}" (${id}) is still at work: ${steps} step(s) so far${now ? `, now using ${now.name}` : ''}. Its report will come to you when it is done.`
-  return { name: label, isLive: true, stand, told: report && reportsOf(run) }
+  return { name: label, isLive: true, stand, told: reportsOf(run) }
 }
 
 const ends: Partial<Record<AgentStatus, string>> = { done: 'has finished', stopped: 'was stopped', idle: 'is idle' }
 
 function endOf(run: AgentRun | SavedAgentRun): TaskOutput {
-  const { label, id, status } = run
-  const stand = `The sub-agent "${label}" (${id}) ${ends[status] ?? 'ended without finishing'}.`
+  const { label, id, status, report } = run
+  const cutOff = isAtWork(run) && `was cut off when Tavrin closed: send_message to ${id} has it go on from there`
+  const stand = `The sub-agent "${label}" (${id}) ${cutOff || (ends[status] ?? 'ended without finishing')}. ${report ? 'Its report:' : 'It gave no report.'}`
   return { name: label, isLive: false, stand, told: reportsOf(run) }
 }
 
 /** The newest first. */
 function reportsOf({ report, caveats, earlier = [] }: AgentRun | SavedAgentRun): string {
-  const last = report ? `Its report:\n\n${report}` : 'It gave no report.'
-  return paragraphs(last, caveats, ...earlier.map(one => `Its report before that:\n\n${one}`))
+  return paragraphs(report, caveats, ...earlier.map(one => `Its report before that:\n\n${one}`))
 }
 
 function noSuchTask({ services, turn }: Caller, id: string): ToolResult {

@@ -1,5 +1,7 @@
 import type { AgentCall } from '../../../shared/agents'
-import type { TurnEvent } from '../../../shared/chat/turn-events'
+import { ellipsize, oneLine } from '../../../shared/basics/values'
+import type { AgentEvent, TurnEvent } from '../../../shared/chat/turn-events'
+import { onlyLooks } from '../../../shared/tools/tool-facts'
 
 /** Follows the events of one turn of an agent: what it has answered so far, and what it is doing. */
 export class ReplyCollector {
@@ -13,6 +15,8 @@ export class ReplyCollector {
   breaksOff = false
   steps = 0
   tokens = 0
+  /** By id, the calls that may have changed something, its own agents' too. */
+  private readonly deeds = new Map<string, string>()
   /** The calls at work, by id. */
   private readonly open = new Map<string, AgentCall>()
   private readonly asking = new Set<string>()
@@ -27,6 +31,11 @@ export class ReplyCollector {
     return this.asking.size > 0
   }
 
+  /** What it has done other than to look, a line each. */
+  get changes(): string[] {
+    return [...this.deeds.values()]
+  }
+
   /** What it has written is a whole answer, also when the program has it go on. */
   keep(): void {
     this.answered = this.text.length
@@ -34,6 +43,7 @@ export class ReplyCollector {
 
   /** Answers whether there is news of its progress; more text is none. */
   take(event: TurnEvent): boolean {
+    this.noteDeed(event)
     switch (event.type) {
       case 'text':
         if (this.isNewParagraph && !event.delta.startsWith('\n')) this.text += '\n\n'
@@ -74,6 +84,13 @@ export class ReplyCollector {
       default:
         return false
     }
+  }
+
+  private noteDeed(event: AgentEvent['event']): void {
+    if (event.type === 'agent') this.noteDeed(event.event)
+    else if (event.type === 'tool_start' && !onlyLooks(event.name)) {
+      this.deeds.set(event.id, `${event.name} ${ellipsize(oneLine(event.args), 160)}`)
+    } else if (event.type === 'tool_end' && (event.denied || event.meta.error)) this.deeds.delete(event.id)
   }
 
   private cut(length: number): void {

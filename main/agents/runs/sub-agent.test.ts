@@ -62,7 +62,7 @@ test('agents that hang or wait in line end with their caller, one in the backgro
   await expect.poll(() => team.requestsOf('Apart')).toHaveLength(2)
   await team.page.invoke('agents:stop', convId, 'apart')
   expect(await team.news(1)).toMatchObject([
-    { kind: 'stopped', text: 'It was stopped by the user before it was done.' },
+    { kind: 'stopped', text: 'It was stopped by the user before it was done.\n\n[This time it has changed nothing.]' },
   ])
   expect(await team.results(call('send_message', { to: 'Apart', message: 'Go on' }))).toEqual([
     expect.stringMatching(/was stopped by the user: it doesn't go on/),
@@ -204,6 +204,7 @@ test('the caller is told of a limit to steps or length, an error and an empty en
       agent('Long', '#say Half of #finish length'),
       agent('Broken', '#error auth'),
       agent('Mute', '#finish stop'),
+      agent('Spent', `${call('list_directory')} #then #finish stop`, { subagent_type: 'brief' }),
       agent('Unknown', '#say No.', { subagent_type: 'wizard' }),
       agent('Empty', '  '),
     ].join(' '),
@@ -211,18 +212,39 @@ test('the caller is told of a limit to steps or length, an error and an empty en
   expect(results).toEqual([
     expect.stringMatching(/brief; the model "unheard-of" isn't set up.*So far\.\n\n\[It reached its step limit/s),
     expect.stringMatching(/Half of\n\n\[Its answer reached the length limit/),
-    expect.stringMatching(/ended without a report: .+ Do this part yourself/),
-    expect.stringMatching(/ended without a report: 模型没有给出回答/), // with no word of details, which its card has not
+    expect.stringMatching(
+      /ended without a report\.\n\n\[It stopped before it was done: .+ send_message to \w+ .+nothing\.\]$/s,
+    ),
+    expect.stringMatching(/before it was done: 模型没有给出回答/), // with no word of details, which its card has not
+    expect.stringMatching(/without a report\.\n\n\[It reached its step limit: .* send_message to /),
     'Error: there is no sub-agent kind "wizard". The kinds: brief, general-purpose, Explore, Plan, fork.',
     'Error: give the sub-agent its task in "prompt".',
   ])
-  expect(team.registry.list(convId).map(({ status }) => status)).toEqual(Array(4).fill('failed'))
+  expect(team.registry.list(convId).map(({ status }) => status)).toEqual(Array(5).fill('failed'))
   const read = (task_id: string) => call('task_output', { task_id })
   expect(await team.results(`${read('Capped')} ${read('Long')} ${read('Broken')}`)).toEqual([
     expect.stringMatching(/So far\.\n\n\[It reached its step limit/),
     expect.stringMatching(/Half of\n\n\[Its answer reached the length limit/),
     expect.stringMatching(/gave no report\.\n\n\[It stopped before it was done: /),
   ])
+})
+
+test('who hears of an error knows what was done before it, and the agent goes on from there', async () => {
+  const team = await startAgents({ folder: folderOf({ 'b.txt': '' }) })
+  const script = `${write('a.txt')} ${call('read_file', { path: 'b.txt' })} ${call('delete_file', { path: 'none' })}`
+  const [failed = ''] = await team.results(
+    agent('Builder', `${agent('Hand', write('c.txt'))} ${script} #then #error auth`),
+  )
+  const [, done] = /apart from looking:\n(.*)\]$/s.exec(failed) ?? []
+  expect(done?.split('\n')).toEqual([
+    expect.stringMatching(/^- agent \{/),
+    expect.stringMatching(/^- write_file .*a\.txt/),
+    expect.stringMatching(/^- write_file .*c\.txt/),
+  ])
+  const [, id] = /send_message to (\w+)/.exec(failed) ?? []
+  await team.results(call('send_message', { to: id, message: '#say Done.' }))
+  expect(await team.news(1)).toMatchObject([{ kind: 'done', text: 'Done.' }])
+  expect(JSON.stringify(team.requestsOf('Builder').at(-1))).toContain('a.txt')
 })
 
 test('the card and the news of an agent in the background say that it was not done, until it is', async () => {
@@ -501,7 +523,7 @@ test('the model reads and stops its agents; neither that nor a deleted conversat
   expect(results.slice(2)).toEqual([
     expect.stringMatching(/is still at work: 0 step\(s\) so far\./),
     expect.stringMatching(/^Stopped "Stuck"/),
-    expect.stringMatching(/was stopped\. It gave no report\.$/),
+    expect.stringMatching(/was stopped\. It gave no report\.\n\n\[This time it has changed nothing\.\]$/),
     expect.stringMatching(/no task "x".*\n\w+ — sub-agent "Stuck" — stopped\n\w+ — sub-agent "Left" — running$/),
   ])
   const left = team.find('Left')

@@ -10,7 +10,7 @@ import type { AgentRegistry } from '../registry/agent-registry'
 import type { AgentRun } from '../registry/agent-run'
 import { Round, ranOut } from '../registry/round'
 import { asData, sanitizeAgentReport } from '../words/as-data'
-import { caveatsOf, type News, paragraphs, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
+import { caveatsOf, type News, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
 import { continuedWith, withSystemOf } from './agent-messages'
 import { type AgentMakeup, runAgentTurn, stopWith } from './agent-turn'
 import { ReplyCollector } from './reply-collector'
@@ -204,13 +204,14 @@ export class SubAgent {
     const { run } = this
     const report = sanitizeAgentReport(reply.text).trim()
     const { reason } = run.round
-    if (run.report) run.earlier = [paragraphs(run.report, run.caveats), ...run.earlier]
+    if (run.report) run.earlier = [run.report, ...run.earlier]
     Object.assign(run, { report, endedAt: Date.now(), now: null, wait: false })
     if (reason && !ranOut(reason) && reason !== 'interrupted') run.status = 'stopped'
     else if (run.teammate) run.status = 'idle'
     else run.status = report ? 'done' : 'failed'
     const { failed, breaksOff } = reply
-    const end = { run, reason, failure: failed && asData(failed), breaksOff, worktreeNote }
+    const changes = reply.changes.map(asData)
+    const end = { run, reason, failure: failed && asData(failed), breaksOff, changes, worktreeNote }
     run.caveats = caveatsOf(end)
     run.partial = report !== '' && (ranOut(reason) || breaksOff || failed !== null)
     run.round.close()

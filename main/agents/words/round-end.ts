@@ -15,6 +15,8 @@ export interface RoundEnd {
   failure: string | null
   /** Its report was cut at the length limit. */
   breaksOff: boolean
+  /** What it has done in it other than to look, a line each. */
+  changes: readonly string[]
   /** Where its changes are; empty when they are in the user's own files, or there are none. */
   worktreeNote: string
 }
@@ -23,34 +25,28 @@ export type News = Pick<AgentNote, 'kind' | 'text' | 'partial'>
 
 /** The result for a caller that has waited. `about`: its kind, and what there is to say of its model. */
 export function waitedResult(end: RoundEnd, about: string): Pick<ToolResult, 'ok' | 'text'> & { error?: string } {
-  const { run, failure, worktreeNote } = end
-  const { id, label, report, status } = run
+  const { run, failure } = end
+  const { id, label, report, status, caveats } = run
   if (status === 'done') {
     const goOn = run.oneShot ? '' : `; send_message to ${id} to have it go on`
     const head = `Report from the sub-agent "${label}" (id ${id}, ${about} — the user hasn't seen it: use it in your answer${goOn}):`
-    return { ok: true, text: paragraphs(head, report, run.caveats) }
+    return { ok: true, text: paragraphs(head, report, caveats) }
   }
-  const rest = report ? `What it had so far:\n\n${report}` : 'Do this part yourself, or leave it.'
   const [what, error] =
     status === 'stopped'
-      ? [`${wasStopped(end)} ${rest}`, translate('已停止')]
-      : [
-          `${endedEmpty(failure)} Do this part yourself, or start it again with clearer instructions.`,
-          failure ?? translate('没有交回报告'),
-        ]
-  return { ok: false, text: paragraphs(`The sub-agent "${label}" (${id}) ${what}`, worktreeNote), error }
+      ? [wasStopped(end) + (whatItHad(run) || ' Do this part yourself, or leave it.'), translate('已停止')]
+      : ['ended without a report.', failure ?? translate('没有交回报告')]
+  return { ok: false, text: paragraphs(`The sub-agent "${label}" (${id}) ${what}`, caveats), error }
 }
 
 /** What a sub-agent in the background has to tell. */
 export function resultNews(end: RoundEnd): News {
-  const { run, failure, worktreeNote } = end
-  if (run.status === 'stopped') {
-    return { kind: 'stopped', text: paragraphs(`It ${wasStopped(end)}${whatItHad(run)}`, worktreeNote) }
-  }
-  if (run.report) {
-    return { kind: 'done', text: paragraphs(run.report, run.caveats), ...(run.partial && { partial: true }) }
-  }
-  return { kind: 'failed', text: paragraphs(`It ${endedEmpty(failure)}`, worktreeNote) }
+  const { run } = end
+  const { status, report, caveats, partial } = run
+  if (status === 'stopped')
+    return { kind: 'stopped', text: paragraphs(`It ${wasStopped(end)}${whatItHad(run)}`, caveats) }
+  if (!report) return { kind: 'failed', text: paragraphs('It ended without a report.', caveats) }
+  return { kind: 'done', text: paragraphs(report, caveats), ...(partial && { partial: true }) }
 }
 
 /** What a teammate has to tell the lead. */
@@ -66,19 +62,33 @@ export function teammateNews(end: RoundEnd): News {
   }
   if (reason === 'interrupted')
     return news('idle', `The user interrupted ${name}'s turn; it is idle now.${whatItHad(run)}`)
-  const error = failure && `Its turn ended on an error: ${failure}`
-  if (!report) return news('idle', error || '(It ended its turn without a message.)')
-  return news('idle', report, limitNote(end, 'message it to go on'), error && `[${error}]`)
+  const goOn = 'message it to go on'
+  const error = failure && `[Its turn ended on an error: ${withoutStop(failure)} — once that is mended, ${goOn}.]`
+  return news('idle', report || '(It ended its turn without a message.)', limitNote(end, goOn), error, changesIn(end))
 }
 
-/** What goes with its report, also when that is read again later. */
+/** What goes with its report, also when that is read again later: why it ended, what that has changed, how it goes on. */
 export function caveatsOf(end: RoundEnd): string {
   const { run, failure, worktreeNote } = end
+  const goOn = run.oneShot
+    ? 'start another for the rest'
+    : `send_message to ${run.id} to have it go on with all that it knows`
   return paragraphs(
-    limitNote(end, run.oneShot ? 'start another for the rest' : `send_message to ${run.id} to have it go on`),
-    failure && `[It stopped before it was done: ${failure}]`,
+    limitNote(end, goOn),
+    failure && `[It stopped before it was done: ${withoutStop(failure)} — once that is mended, ${goOn}.]`,
+    changesIn(end),
     worktreeNote,
   )
+}
+
+const mostChanges = 20
+
+/** Empty when it came to its end: then its report tells. */
+function changesIn({ run, failure, changes }: RoundEnd): string {
+  if (run.report && !failure && run.status !== 'stopped') return ''
+  if (changes.length === 0) return '[This time it has changed nothing.]'
+  const more = changes.length > mostChanges ? ` (the last ${mostChanges} of ${changes.length})` : ''
+  return `[What it has done this time, apart from looking${more}:\n- ${changes.slice(-mostChanges).join('\n- ')}]`
 }
 
 function limitNote({ reason, breaksOff }: RoundEnd, advice: string): string {
@@ -93,9 +103,7 @@ function wasStopped({ reason }: RoundEnd): string {
   return `was stopped${reason === 'user' ? ' by the user' : ''} before it was done.`
 }
 
-function endedEmpty(failure: string | null): string {
-  return `ended without a report${failure ? `: ${failure.replace(/[.。]$/, '')}` : ''}.`
-}
+const withoutStop = (sentence: string) => sentence.replace(/[.。]$/, '')
 
 function whatItHad({ report }: RoundEnd['run']): string {
   return report && ` What it had:\n\n${report}`

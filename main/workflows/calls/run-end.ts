@@ -63,8 +63,8 @@ export function readRun({ runs, runsDir }: WorkflowServices, convId: string, id:
     const stand = `${what} is still at work: ${agents - running - queued} of ${agents} agent(s) so far have ended. Its result will come to you when it is done.`
     return { name, isLive, stand, told: '' }
   }
-  const nothing = `It gave no result. Relaunch it with resume: "${id}" to take what its agents already returned.`
-  return { name, isLive, stand: `${what} has ended.`, told: folder.report || nothing }
+  const nothing = `None. Relaunch it with resume: "${id}" to take what its agents already returned.`
+  return { name, isLive, stand: `${what} has ended. Its result:`, told: folder.report || nothing }
 }
 
 function newsOf({ resultText, folder, stoppedBy }: WorkflowRun, view: WorkflowRunView): string {

@@ -228,7 +228,7 @@ test('a failure is told with its place, and a long result with the way to its re
     new RegExp(`(?<!x)x{40000}\n\n\\[… \\d+ more characters: task_output ${id} with offset=40000 reads on`),
   )
   const read = call('task_output', { task_id: id, offset: 40_000 })
-  expect(await flows.results(read)).toEqual([expect.stringMatching(/has ended\. x{10000}\n\n\(0 agent/)])
+  expect(await flows.results(read)).toEqual([expect.stringMatching(/has ended\. Its result:\n\nx{10000}\n\n\(0 agent/)])
 })
 
 test('a result is read again as it came, also after a restart, and nowhere but in its conversation', async () => {
@@ -239,9 +239,9 @@ test('a result is read again as it came, also after a restart, and nowhere but i
   const news = note.split('\n').slice(2, -1).join('\n')
   expect(news).toMatch(/failed and gave the script null.*Found/s)
   const read = call('task_output', { task_id: id })
-  expect(await flows.results(read)).toEqual([`The workflow "test" (${id}) has ended. ${news}`])
+  expect(await flows.results(read)).toEqual([`The workflow "test" (${id}) has ended. Its result:\n\n${news}`])
   const later = await startWorkflows({ dataDir })
-  expect(await later.results(read)).toEqual([`The workflow "test" (${id}) has ended. ${news}`])
+  expect(await later.results(read)).toEqual([`The workflow "test" (${id}) has ended. Its result:\n\n${news}`])
   expect(await later.results(read, { convId: 'another' })).toEqual([expect.stringMatching(/there is no task/)])
 })
 
