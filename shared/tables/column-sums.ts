@@ -1,6 +1,6 @@
 import { ellipsize } from '../basics/values'
 import { searchable } from '../edits/plain-signs'
-import { plainNumber } from './numbers'
+import { currency, plainNumber } from './numbers'
 import { type Table, tablesIn } from './read-tables'
 
 export interface ColumnSums {
@@ -44,13 +44,17 @@ type ReadNumber = (cell: string, column: number) => string | null
 function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums[] {
   const read: ReadNumber = (cell, column) => plainNumber(cell, styles?.[column] ?? 'either')
   const start = table.findIndex(([, ...cells]) => cells.some(cell => cell.trim())) // below a title over all columns
-  const all = table.slice(Math.max(0, start)).filter(row => row.length > 1)
+  const all = table.slice(Math.max(0, start))
   const [first = []] = all
   const numbers = first.filter((cell, column) => read(cell, column) !== null && !isName(cell))
   const hasNames = numbers.length === 0
   if (!hasNames && numbers.every(cell => /^\d+$/.test(cell))) return [] // these may be names or amounts
-  const counted = all.slice(hasNames ? 1 : 0).filter(row => !isTotal(row) && row.some(cell => cell.trim()))
-  if (holdsSums(counted, read)) return [] // nobody can tell whether these count twice
+  const body = all.slice(hasNames ? 1 : 0)
+  const end = body.findIndex(endsTable)
+  const counted = (end < 0 ? body : body.slice(0, end)).filter(row => row.length > 1)
+  const below = end < 0 ? [] : body.slice(end).filter(row => !isTotal(row))
+  // Nobody can tell what counts twice, or not at all.
+  if (below.some(row => row.some((cell, column) => read(cell, column) !== null)) || holdsSums(counted, read)) return []
   const rows = counted.filter(row => !query || row.some(cell => searchable(cell).includes(query)))
   const sums = first.flatMap((title, column) => {
     const cells = rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
@@ -72,6 +76,8 @@ const total = new RegExp(`^(?:${totals.join('|')})\\s*[:：]?$`, 'i')
 /** Whether a row is named after what it makes of the others. */
 export const isTotal = (row: readonly string[]) => total.test(row.find(cell => cell.trim())?.trim() ?? '')
 
+const endsTable = (row: readonly string[]) => isTotal(row) || row.every(cell => !cell.trim())
+
 /** Whether the amounts of a row are the sums of those above it, be it a total of any name or chance. */
 function holdsSums(rows: readonly string[][], read: ReadNumber): boolean {
   const above: number[] = []
@@ -85,9 +91,12 @@ function holdsSums(rows: readonly string[][], read: ReadNumber): boolean {
   })
 }
 
-/** Null where not all are amounts. */
+const unitOf = (cell: string) => (/[¥￥元万亿]/.test(cell) ? '元' : (unit.exec(cell)?.[0] ?? ''))
+const unit = new RegExp(currency)
+
+/** Null where not all are amounts of one kind. */
 function sumOf(cells: string[], read: (cell: string) => string | null): string | null {
-  if (cells.length < 2 || cells.every(isName)) return null
+  if (cells.length < 2 || cells.every(isName) || new Set(cells.map(unitOf)).size > 1) return null
   const amounts = cells.map(read)
   if (!amounts.every(amount => amount !== null)) return null
   const decimals = amounts.reduce((most, amount) => Math.max(most, Math.min(6, amount.split('.')[1]?.length ?? 0)), 0)
