@@ -25,7 +25,6 @@ const registry: TaskRegistry = { addShell() {}, removeShell() {}, changed() {}, 
 function project(): Workspace {
   const space = new Workspace({
     'package.json': '{ "type": "module", "scripts": { "test": "node --test" } }',
-    'AGENTS.md': 'Keep it short.',
     'node_modules/.keep': '',
     'add.js': 'export const add = (a, b) => a + b\n',
     'add.test.js': [
@@ -136,22 +135,37 @@ test.skipIf(lacks.git)('a change that breaks the tests comes back to the model, 
     ['fs', undefined],
     ['verify', true],
   ])
-  const [first] = chat.service.requests
-  expect(JSON.stringify(first?.body.messages)).toContain('<project_instructions file=')
   const told = chat.service.requests.map(({ body }) => JSON.stringify(body.messages.at(-1)))
   expect(told.find(message => message.includes('[Tavrin] After your changes'))).toContain('exit code 1')
 })
 
 test.skipIf(lacks.git).each([
-  ['runs', 'tool_start', 'test'],
-  ['still asks', 'tool_wait', 'test-release'],
-])('a message breaks off a check that %s, which comes again after the answer', async (_, begins, script) => {
+  ['runs them', '#call run_command {"command": "npm test"} #then #say OK', 'npm test 已通过'],
+  ['leaves them alone', '#say OK', '没有测试；1 个文件的语法没问题'],
+])('where a project has instructions, the model hears of the tests, and %s', async (_, answer, label) => {
   const space = project()
-  space.write('AGENTS.md', `Run \`npm run ${script}\`.`)
-  space.write('package.json', `{ "type": "module", "scripts": { "${script}": "node wait.js" } }`)
+  space.write('AGENTS.md', 'Tests live beside their code.')
+  const { chat, events, cards } = await work(space, [edit('a + b', 'b + a'), `#say Done. #then ${answer}`])
+  expect(JSON.stringify(chat.service.requests[0]?.body.messages)).toContain('<project_instructions file=')
+  const told = chat.service.requests.map(({ body }) => JSON.stringify(body.messages.at(-1)))
+  expect(told.filter(message => message.includes('Untested. Run `npm test` now'))).toHaveLength(1)
+  expect(textIn(events).trim()).toBe('Done.')
+  expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label })
+})
+
+test.skipIf(lacks.git).each([
+  ['runs', 'tool_start', 'auto'],
+  ['still asks', 'tool_wait', 'ask'],
+] as const)('a message breaks off a check that %s, which comes again after the answer', async (_, begins, mode) => {
+  const space = project()
+  space.write('package.json', '{ "type": "module", "scripts": { "test": "node wait.js" } }')
   space.write('wait.js', "import { existsSync } from 'node:fs'\nif (!existsSync('heard')) setTimeout(() => {}, 60_000)")
-  const chat = await chatIn(space, 'auto')
+  const chat = await chatIn(space, mode)
   const id = await chat.send(`${edit('a + b', 'b + a')} #say Done.`, { folders: [space.root] })
+  if (mode === 'ask') {
+    const change = (await chat.until(id, ({ type }) => type === 'tool_wait')).at(-1)
+    if (change && 'id' in change) await chat.page.invoke('tool:approve', id, change.id, 'allow')
+  }
   const first = await chat.until(
     id,
     ({ type, ...event }) => type === begins && 'id' in event && event.id.startsWith('verify'),
@@ -168,7 +182,7 @@ test.skipIf(lacks.git).each([
   const checks = events.flatMap(event =>
     event.type === 'tool_end' && event.meta.kind === 'verify' ? [event.meta] : [],
   )
-  expect(checks).toMatchObject([{ skipped: true }, { ok: true, label: `npm run ${script} 通过` }])
+  expect(checks).toMatchObject([{ skipped: true }, { ok: true, label: 'npm test 通过' }])
 })
 
 test.each([true, false])('a picture of the folder is seen by a model that sees: %s', async sees => {

@@ -16,6 +16,10 @@ import { checkClaim } from './claim-check'
 export async function checkAnswer(turn: RunningTurn, step: ModelStep): Promise<Move> {
   turn.dialogue.answer = step.result.content
   turn.sub?.answered()
+  if (saysNothingNew(turn, step.result.content)) {
+    turn.emit({ type: 'retract', text: step.shown })
+    turn.dialogue.answer = ''
+  }
   for (const check of [checkClaim, checkWorkflowResult, checkMail, checkPlan, checkWork, checkSilence]) {
     const move = await check(turn, step)
     if (move) return move
@@ -23,10 +27,14 @@ export async function checkAnswer(turn: RunningTurn, step: ModelStep): Promise<M
   return { type: 'done' }
 }
 
+/** An answer that was sent back is with the user already. Then "OK" speaks to us, and the same words come twice. */
+const saysNothingNew = ({ sentBack }: RunningTurn, answer: string) =>
+  sentBack !== '' && (/^\W*ok\W*$/i.test(answer) || answer.trim() === sentBack)
+
 type Check = (turn: RunningTurn, step: ModelStep) => Move | null | Promise<Move | null>
 
 /** What answers were sent back for already. */
-const sentBackIn = perTurn(() => ({ forPlan: false, forSilence: false, reviews: 0 }))
+const sentBackIn = perTurn(() => ({ forPlan: false, forSilence: false }))
 
 const mostNudges = 2
 
@@ -65,13 +73,10 @@ const checkPlan: Check = turn => {
   return 'next'
 }
 
-const mostReviews = 2
-
 /** The tools look at what was done with them: changed files are tested, for example. */
 const checkWork: Check = async (turn, step) => {
-  const sent = sentBackIn(turn)
   for (const offer of turn.offers.values()) {
-    if (!offer.review || sent.reviews >= mostReviews || !turn.mayGoOn) continue
+    if (!offer.review || !turn.mayGoOn) continue
     const { steering } = turn.engine
     const { requestId } = turn.request
     const feedback = await untilStopped(turn.signal, offer.review(steering.nextMessage(requestId)), null)
@@ -82,7 +87,6 @@ const checkWork: Check = async (turn, step) => {
       turn.dialogue.keepAnswer()
       return 'next'
     }
-    sent.reviews++
     turn.sendBack(feedback)
     return 'next'
   }

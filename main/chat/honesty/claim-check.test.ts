@@ -24,7 +24,7 @@ test('an honest answer stays as it is, whatever was suspected', async () => {
 test('asked once, the model has the last word, and a line below tells what was not made', async () => {
   const chat = await startChat(drawing())
   const events = await chat.ask(`画一只猫 #say ${claim} #then #say ${claim}`)
-  expect(textIn(events)).toBe(`${claim}\n\n${claim}`)
+  expect(textIn(events).trim()).toBe(claim)
   expect(noticesIn(events)).toEqual(['这次回答没有生成图片。'])
   expect(events.at(-1)?.type).toBe('done')
   expect(chat.service.requests).toHaveLength(2)

@@ -10,18 +10,13 @@ const webTools: ToolName[] = ['web_search', 'fetch_url']
 const askedIn = perTurn(() => ({ once: false }))
 
 const question =
-  '[Tavrin: your reply reads as if you had just made, looked up or done something, but you have called no tool in this turn. The user has your reply, so don\'t repeat it. If something that they want is missing, call its tool now. If your reply claims what isn\'t true, put it right in one sentence. If it is right as it stands (it speaks of something earlier, for example), answer only "OK".]'
+  '[Tavrin: your reply reads as if you had just made, looked up or done something, but you have called no tool in this turn. The user has your reply, so don\'t repeat it. If something that they want is missing, call its tool now. If your reply claims what isn\'t true, put it right in one sentence. If it is right as it stands (it speaks of something earlier, or is a text written for the user, which claims nothing), answer only "OK".]'
 
 /** Asks the model once when its answer speaks of a result and no tool was called. What it has said stands in any case. */
-export function checkClaim(turn: RunningTurn, { result, shown }: ModelStep): Move | null {
+export function checkClaim(turn: RunningTurn, { result }: ModelStep): Move | null {
   if (!turn.toolsOn || turn.calledTools.size > 0) return null
   const asked = askedIn(turn)
   const answer = result.content
-  if (asked.once && /^\W*ok\W*$/i.test(answer)) {
-    turn.emit({ type: 'retract', text: shown })
-    turn.dialogue.answer = ''
-    return null
-  }
   const claim = claimIn(answer, possibleClaims(turn))
   if (!claim) return null
   log('claimed without calling a tool:', turn.request.model, JSON.stringify(answer.slice(0, 160)))

@@ -86,6 +86,8 @@ export class RunningTurn implements Turn {
   hasSpoken = false
   /** The next words of the answer begin a new paragraph. */
   separateNext = false
+  /** The answer that was sent back last. */
+  sentBack = ''
 
   /** Failed tries of the current request. */
   retries = 0
@@ -193,6 +195,7 @@ export class RunningTurn implements Turn {
   /** Has the model go on from its last answer. What the user keeps of it stands in a paragraph of its own. */
   sendBack(note: string, stays = true): void {
     this.separateNext = stays && this.dialogue.answer.trim() !== ''
+    this.sentBack = this.dialogue.answer.trim() || this.sentBack
     this.dialogue.keepAnswer()
     this.dialogue.addNote(ownNote(note))
   }

