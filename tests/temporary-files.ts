@@ -7,5 +7,11 @@ import { join } from 'node:path'
 export default function setUp(): () => void {
   const folder = mkdtempSync(join(tmpdir(), 'tavrin-tests-'))
   for (const name of ['TMPDIR', 'TEMP', 'TMP']) process.env[name] = folder
-  return () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  return () => {
+    try {
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+    } catch (error) {
+      console.log(`Something still writes there: ${error}`) // which says nothing of the tests
+    }
+  }
 }
