@@ -1,4 +1,5 @@
 export { engines } from './engines'
+export { holdsKeys, keyStart } from './holds-keys'
 export { commandsInLine, getReadyForCommands, judgeCommand } from './is-safe-command'
 export { mayHoldSecrets, mayLeadToSecrets } from './paths'
 export { partsOfChain } from './powershell'

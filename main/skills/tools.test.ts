@@ -53,7 +53,7 @@ test('a skill is loaded with the list of its files, which can then be read', asy
     ['gone.md', false, /there is no file/],
     ['../a.md', false, /is not a file in the skill's folder/],
   ] as const) {
-    expect(await runReadSkillFile({ name: 'Report', path }, skills)).toMatchObject({
+    expect(await runReadSkillFile({ name: 'Report', path }, skills, 'ask')).toMatchObject({
       ok,
       text: expect.stringMatching(text),
     })

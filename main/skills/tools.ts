@@ -1,5 +1,6 @@
 import { oneLine } from '../../shared/basics/values'
 import { textBlock } from '../../shared/model-texts/text-block'
+import { modeOf } from '../../shared/tools/leave'
 import type { ToolFamily } from '../chat'
 import { approverOf } from '../workspace'
 import type { SkillOnDisk } from './disk/skill-library'
@@ -25,7 +26,7 @@ export function skillTools(turnSkills: TurnSkills): ToolFamily {
           if (call.name === 'save_skill') {
             return runSaveSkill(args, turnSkills.library, approverOf(turn, call), turn.settings.skills)
           }
-          if (call.name === 'read_skill_file') return runReadSkillFile(args, skills)
+          if (call.name === 'read_skill_file') return runReadSkillFile(args, skills, modeOf(turn))
           return runUseSkill(args, skills, turn.roots.length > 0 && turn.settings.workspace.commands)
         },
       }

@@ -4,6 +4,8 @@ import { doWorkbookWork, toldFormulas, wordBytes } from '../documents'
 import { workOn } from '../shell/work-on'
 import { checkJsonText } from './checks/check-json'
 import { scriptForm } from './checks/script-form'
+import { innerFile, keysInside } from './disk/inner-files'
+import { zipText } from './disk/zip-files'
 import { editOffice } from './files/edit/edit-office'
 import { editText, newContent } from './files/edit/new-content'
 import { linesOf } from './files/lines-of'
@@ -14,6 +16,8 @@ const works = {
   doWorkbookWork,
   editOffice,
   editText,
+  innerFile,
+  keysInside,
   linesOf,
   newContent,
   scriptForm,
@@ -21,6 +25,7 @@ const works = {
   searchText,
   toldFormulas,
   wordBytes,
+  zipText,
 }
 
 export type FileWorks = typeof works

@@ -13,6 +13,8 @@ export interface FileToolContext extends Writer {
   free: readonly string[]
   /** Versions of files that the model has read or written, by `versionOf`. Where it is absent, it knows all. */
   known?: Set<string> | undefined
+  /** Files with keys that the user lets the model read in this call. */
+  allowed?: ReadonlySet<string>
   /** Advice that this chat has had, and needs only once. */
   told?: Set<string>
   /** Aborted with the turn. */

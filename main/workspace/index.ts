@@ -3,6 +3,7 @@ export { approverOf, type SlidesHelp } from './call-context'
 export { pieceOf } from './commands/command-output'
 export { readTaskOutput, type ShellTask, type Stopper, type TaskRegistry } from './commands/shell-task'
 export { newTaskId } from './commands/task-id'
+export { NeedsLeave, type Reader, readForModel } from './disk/guarded-file'
 export { lineDiff } from './files/edit/line-diff'
 export { abandonWorktree } from './git/abandon-worktree'
 export {

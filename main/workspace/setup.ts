@@ -34,7 +34,8 @@ export function setup(program: Program): void {
     async showPage(_, html, path) {
       const last = shown.findLast(page => page.html === html && page.path === path)
       if (last && (await last.isFresh())) return last.address
-      const files = { roots: (await context()).folders, browser: program, fileOfChat: async () => null }
+      const { folders } = await context()
+      const files = { roots: folders, mode: 'full' as const, browser: program, fileOfChat: async () => null }
       const sheet = path.replace(/\.(?:pdf|docx)$/i, '.doc') // paper has margins
       const served = (await import('./pages/folder-page')).servePage({ html, path: sheet }, files)
       shown.push({ html, path, ...served })

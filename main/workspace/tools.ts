@@ -44,7 +44,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
           if (sub?.worktree && isFileTool(call.name)) noteMade(sub.worktree, result)
           return result
         },
-        lendMedia: (path, signal) => lendMedia(path, turn.roots, program, signal),
+        lendMedia: (path, signal) => lendMedia(path, { roots, mode: modeOf(turn), signal }, program, signal),
         review: message => review.run(message),
       }
     },

@@ -17,6 +17,8 @@ export interface Mail {
 
 export interface MailFile {
   name: string
+  /** What the sender called it, where that may be another name. */
+  sentAs?: string
   bytes(): Uint8Array
 }
 
@@ -24,7 +26,12 @@ export interface MailFile {
 export function readMail(bytes: Uint8Array): Mail {
   const mail = isCompoundFile(bytes) ? outlookMail(bytes) : internetMail(bytes)
   const taken = new Set<string>()
-  return { ...mail, files: mail.files.slice(0, mostFiles).map(file => ({ ...file, name: ownName(file.name, taken) })) }
+  return {
+    ...mail,
+    files: mail.files
+      .slice(0, mostFiles)
+      .map(file => ({ ...file, name: ownName(file.name, taken), sentAs: file.name })),
+  }
 }
 
 const mostFiles = 500

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import type { AgentKind } from '../../../shared/agents'
 import { messageOf } from '../../../shared/basics/values'
 import { textBlock } from '../../../shared/model-texts/text-block'
+import { holdsKeys } from '../../safety'
 import { comparablePath, isInsideFolders, log, realPathOf, samePath, shortDigest } from '../../shell'
 import { agentFileStem } from './definition-file'
 import { type AgentKindSources, listAgentDefinitionFiles } from './find-kinds'
@@ -71,7 +72,8 @@ export function agentMemoryPrompt(folder: string): string {
 /** A link in its place must not carry one of the user's other files to the model. */
 function readMemory(file: string, folder: string): string {
   try {
-    return isInsideFolders(file, [folder]) && statSync(file).isFile() ? readFileSync(file, 'utf8') : ''
+    const bytes = isInsideFolders(file, [folder]) && statSync(file).isFile() && readFileSync(file)
+    return bytes && !holdsKeys(realPathOf(file), bytes) ? bytes.toString() : ''
   } catch {
     return '' // nothing learned yet
   }

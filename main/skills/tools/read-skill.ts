@@ -4,10 +4,12 @@ import { sizeText } from '../../../shared/basics/format'
 import { asText, firstCharacters, messageOf } from '../../../shared/basics/values'
 import { looksBinary } from '../../../shared/formats/older-encoding'
 import { textBlock } from '../../../shared/model-texts/text-block'
+import type { ApprovalMode } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
+import { NeedsLeave, type Reader, readForModel } from '../../workspace'
 import { parseSkillFile, type SkillFile } from '../disk/skill-file'
 import { listSkillFiles, safeSkillPath } from '../disk/skill-folder'
 import { findSkill, type SkillOnDisk } from '../disk/skill-library'
@@ -77,7 +79,11 @@ async function aboutFiles(dir: string, commands: boolean): Promise<string[]> {
   ]
 }
 
-export async function runReadSkillFile(args: Args, skills: readonly SkillOnDisk[]): Promise<ToolResult> {
+export async function runReadSkillFile(
+  args: Args,
+  skills: readonly SkillOnDisk[],
+  mode: ApprovalMode,
+): Promise<ToolResult> {
   const asked = asText(args.name).trim()
   const wanted = asText(args.path)
   const skill = findSkill(skills, asked)
@@ -85,19 +91,21 @@ export async function runReadSkillFile(args: Args, skills: readonly SkillOnDisk[
   if (!skill) return failed(`Error: there is no skill named "${asked}".`, translate('没有这个技能'))
   const path = safeSkillPath(skill.dir, wanted)
   if (!path) return failed(`Error: "${wanted}" is not a file in the skill's folder.`, translate('不在技能的文件夹里'))
-  const text = await contentOf(path, wanted).catch(() => null)
+  const text = await contentOf(path, wanted, { roots: [skill.dir], mode }).catch(error =>
+    error instanceof NeedsLeave ? error.message : null,
+  )
   if (text !== null) return done(text, { path })
   return failed(`Error: there is no file "${wanted}" in the skill's folder.`, translate('没有这个文件'))
 }
 
-async function contentOf(path: string, name: string): Promise<string | null> {
+async function contentOf(path: string, name: string, reader: Reader): Promise<string | null> {
   const found = await stat(path)
   if (found.isDirectory()) {
     return `${name.replace(/\/$/, '')}/ holds:\n${(await fileLines(path, listSkillFiles(path, mostFiles))) || '(nothing)'}`
   }
   if (!found.isFile()) return null // reading a pipe would never end
   if (found.size > largestFile) return `${name} is too large to be read (${sizeText(found.size)}).`
-  const bytes = await readFile(path)
+  const bytes = await readForModel(path, reader, largestFile)
   if (looksBinary(bytes)) return `${name} is a binary file (${sizeText(found.size)}); it can't be read as text.`
   const text = decodeTextBytes(bytes)
   if (text.length <= longestText) return text

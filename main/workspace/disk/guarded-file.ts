@@ -1,28 +1,74 @@
 import { constants } from 'node:fs'
 import { type FileHandle, lstat, open } from 'node:fs/promises'
+import type { ApprovalMode } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { ChangedMeanwhile, ToolInputError } from '../../../shared/tools/tool-failure'
+import { holdsKeys, keyStart } from '../../safety'
 import { realPlaceOf } from '../../shell'
 import { assertInside } from '../tool-path'
+import { statOf, versionOf } from './stat-of'
 
 /** Longer files are neither read as a whole nor edited. */
 export const largestText = 20 * 1024 * 1024
 /** Of what is only handed on. */
 export const largestCopy = 500 * 1024 * 1024
 
-/** The start of a file, up to `most` bytes. */
-export function readGuarded(path: string, roots: readonly string[], most: number): Promise<Buffer> {
-  return withGuarded(path, roots, constants.O_RDONLY, async file => {
-    const { size } = await file.stat()
-    const bytes = Buffer.allocUnsafe(Math.min(most, size))
-    let length = 0
-    while (length < bytes.length) {
-      const { bytesRead } = await file.read(bytes, length, bytes.length - length, length)
-      if (bytesRead === 0) break // it has become shorter
-      length += bytesRead
-    }
-    return bytes.subarray(0, length)
+/** What the model may see of the open folders. */
+export interface Reader {
+  roots: readonly string[]
+  mode: ApprovalMode
+  /** Versions of files that the model has read or written, by `versionOf`. */
+  known?: ReadonlySet<string> | undefined
+  /** Files with keys that the user lets it read in this call. */
+  allowed?: ReadonlySet<string>
+  signal?: AbortSignal
+}
+
+/** Thrown where the model would read keys or passwords. `withLeave` asks the user. */
+export class NeedsLeave extends Error {
+  constructor(readonly file: string) {
+    super(translate('{0} 可能存有密码或密钥，没有读取', file))
+  }
+}
+
+export function demandLeave(file: string, { mode, allowed }: Reader): void {
+  if (mode !== 'full' && !allowed?.has(file)) throw new NeedsLeave(file)
+}
+
+/**
+ * Opens a file whose content the model gets. What it is called to reach it says little: the file that is open is judged,
+ * by the place where it lies. A link may also name what lies under a plain name.
+ */
+export function openForModel<T>(path: string, reader: Reader, use: (file: FileHandle) => Promise<T>): Promise<T> {
+  return withGuarded(path, reader.roots, constants.O_RDONLY, async (file, place) => {
+    const start = await startOf(file, keyStart)
+    const secret = [place, path].find(name => holdsKeys(name, start))
+    const info = secret && (await statOf(place))
+    if (secret && !(info && reader.known?.has(versionOf(info)))) demandLeave(secret, reader)
+    return use(file)
   })
+}
+
+/** The start of a file for the model, up to `most` bytes. */
+export function readForModel(path: string, reader: Reader, most: number): Promise<Buffer> {
+  return openForModel(path, reader, file => startOf(file, most))
+}
+
+/** The same for what the model doesn't get to see. */
+export function readGuarded(path: string, roots: readonly string[], most: number): Promise<Buffer> {
+  return withGuarded(path, roots, constants.O_RDONLY, file => startOf(file, most))
+}
+
+async function startOf(file: FileHandle, most: number): Promise<Buffer> {
+  const { size } = await file.stat()
+  const bytes = Buffer.allocUnsafe(Math.min(most, size))
+  let length = 0
+  while (length < bytes.length) {
+    const { bytesRead } = await file.read(bytes, length, bytes.length - length, length)
+    if (bytesRead === 0) break // it has become shorter
+    length += bytesRead
+  }
+  return bytes.subarray(0, length)
 }
 
 /** `use` also gets where the file really lies. */

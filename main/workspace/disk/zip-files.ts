@@ -4,6 +4,7 @@ import { type AsyncZippable, unzipSync, zip } from 'fflate'
 import { sizeText } from '../../../shared/basics/format'
 import { fileFacts } from '../../../shared/formats/file-kinds'
 import { nameInArchive } from '../../../shared/formats/older-encoding'
+import type { MailFile } from '../../../shared/mail/mail'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 
@@ -35,6 +36,19 @@ export function fileInZip(bytes: Uint8Array, wanted: string): Uint8Array | null 
   sum.writeUInt32LE(crc32(file))
   if (file.length > 0 && !Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(sum)) throw broken()
   return file
+}
+
+/** The first file of each name, as long as there is room for them. */
+export function filesInZip(bytes: Uint8Array): MailFile[] {
+  const names = new Set<string>()
+  let left = largestZip
+  const files = unzip(bytes, (name, size) => {
+    if (names.has(name) || size > left) return false
+    names.add(name)
+    left -= size
+    return true
+  })
+  return Object.entries(files).map(([name, file]) => ({ name: nameInArchive(name), bytes: () => file }))
 }
 
 /** Some Windows programs write the other ones. */

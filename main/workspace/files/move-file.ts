@@ -2,10 +2,11 @@ import { rename, rm } from 'node:fs/promises'
 import { fileFacts } from '../../../shared/formats/file-kinds'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
-import { placesOfCopy } from '../../safety'
+import { mayHoldSecrets, placesOfCopy } from '../../safety'
 import { samePath } from '../../shell'
 import { isThere } from '../../shell/disk/is-there'
 import { approveWrite } from '../approve-action'
+import { demandLeave } from '../disk/guarded-file'
 import { withFoldersFor } from '../disk/with-folders'
 import { changed, denied, type FileTool, type FileToolContext } from '../file-tool'
 import { existingToolPath, newToolPath } from '../tool-path'
@@ -35,6 +36,7 @@ async function checkMove(
   const isRespelt = path !== to && samePath(path, to) // "preise" as "Preise", which is the same file on Windows
   if (!isRespelt && (await isThere(to))) throw new ToolInputError(translate('目标已存在：{0}', to))
   if (fileFacts(path)?.holds === 'text') assertTextName(to, context)
+  if (mayHoldSecrets(path) && !mayHoldSecrets(to)) demandLeave(path, context) // there, it could be read unasked
   return { path, to }
 }
 

@@ -4,7 +4,7 @@ import { textBlock } from '../../../shared/model-texts/text-block'
 import { translate } from '../../../shared/texts/translate'
 import { projectInstructionFiles } from '../../../shared/workspace'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
-import { readGuarded } from '../disk/guarded-file'
+import { readForModel } from '../disk/guarded-file'
 
 const largestFile = 400_000
 const longestText = 24_000
@@ -29,7 +29,7 @@ export async function readProjectInstructions(
 
 async function readInstructions(file: string, folders: readonly string[]): Promise<string> {
   if ((await stat(file)).size > largestFile) return ''
-  const text = decodeTextBytes(await readGuarded(file, folders, largestFile)).trim()
+  const text = decodeTextBytes(await readForModel(file, { roots: folders, mode: 'ask' }, largestFile)).trim()
   return text.length > longestText ? text.slice(0, longestText) + translate('\n…（后面省略）') : text
 }
 

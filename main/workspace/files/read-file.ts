@@ -9,7 +9,7 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { fileAt } from '../disk/file-at'
-import { readGuarded } from '../disk/guarded-file'
+import { readForModel } from '../disk/guarded-file'
 import { inOwnFolder } from '../disk/own-folder'
 import { statOf, versionOf } from '../disk/stat-of'
 import type { FileTool, FileToolContext } from '../file-tool'
@@ -44,21 +44,21 @@ export const readFile: FileTool = async (args, context) => {
   if (!info) return readInner(path, args, context)
   if (info.isDirectory()) throw new ToolInputError(translate('这是一个文件夹，请用 list_directory：{0}', path))
   if (!info.isFile()) throw new ToolInputError(translate('不是普通文件：{0}', path)) // a pipe would be waited for
+  const start = await readForModel(path, context, 8000)
   context.known?.add(versionOf(info))
-  const start = mayBePage(path) && (await readGuarded(path, context.roots, 8000))
-  const isPage = start && !looksBinary(start) && !isRtf(start)
+  const isPage = mayBePage(path) && !looksBinary(start) && !isRtf(start)
   const holds = isPage ? 'text' : (fileFacts(path)?.holds ?? 'bytes')
   return readers[holds]({ path, size: Number(info.size), args, context })
 }
 
 /** In an archive or a mail, as it would be read if it lay in a folder. */
 async function readInner(path: string, args: Record<string, unknown>, context: FileToolContext): Promise<ToolResult> {
-  const inner = await fileAt(path, context.roots)
+  const inner = await fileAt(path, context)
   if (!inner) throw new ToolInputError(translate('不存在：{0}', path))
   return readBytes(path, inner.bytes, args, context)
 }
 
-/** What lies in no folder, as it would be read there. */
+/** What lies in no folder, and may be read, as it would be read in one. */
 export function readBytes(
   path: string,
   bytes: Uint8Array,
@@ -68,7 +68,7 @@ export function readBytes(
   return inOwnFolder(path.slice(0, -basename(path).length), async folder => {
     const copy = join(folder, plainName(basename(path)))
     await writeFile(copy, bytes, { mode: 0o600 })
-    const result = await readFile({ ...args, path: copy }, { ...context, roots: [folder] })
+    const result = await readFile({ ...args, path: copy }, { ...context, roots: [folder], mode: 'full' })
     return { ...result, meta: { ...(result.meta as FileChangeMeta), path } }
   })
 }

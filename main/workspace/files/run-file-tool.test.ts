@@ -322,6 +322,68 @@ test('keys and passwords are read only with the user’s leave, under whatever n
   expect(space.asked).toHaveLength(ways.length + 1)
 })
 
+const key = '-----BEGIN OPENSSH PRIVATE KEY-----\nneedle\n'
+const mailWith = (name: string, content: string) =>
+  ['Subject: x', 'Content-Type: multipart/mixed; boundary=b', '', '--b', 'Content-Type: text/plain', '', 'Hello', '--b']
+    .concat(`Content-Disposition: attachment; filename="${name}"`, '', content, '--b--')
+    .join('\n')
+
+test('the file that is opened is judged, wherever it lies and whatever it is called', async () => {
+  const inner = zipSync({ 'notes.txt': strToU8(key) })
+  const space = new Workspace({
+    'a + b/notes.txt': key,
+    work_key: `\ufeff${key}`,
+    'wide.txt': Buffer.from(`\ufeff${key}`, 'utf16le'),
+    'cloud.json': '{\n  "type": "service_account",\n  "needle": 1 }',
+    '.git/config': '[remote "o"]\n\turl = https://me:needle@x',
+    'all.zip': zipSync({ id_rsa: strToU8('needle'), '.git/config': strToU8('needle'), 'b.zip': inner }),
+    'letter.eml': mailWith('.env', 'needle'),
+    'mails.zip': zipSync({ 'letter.eml': strToU8(mailWith('id_ed25519', 'needle')) }),
+    'env/.env': 'needle',
+  })
+  const paths = ['a + b/notes.txt', 'work_key', 'wide.txt', 'cloud.json', '.git/config']
+  paths.push('all.zip#id_rsa', 'all.zip/.git/config', 'all.zip/b.zip/notes.txt')
+  paths.push('letter.eml', 'letter.eml/env', 'mails.zip/letter.eml')
+  if (!lacks.links) {
+    symlinkSync(space.path('.git'), space.path('docs'))
+    symlinkSync(space.path('env/.env'), space.path('table.docx'))
+    symlinkSync(space.path('a + b/notes.txt'), space.path('.env.local'))
+    paths.push('docs/config', 'table.docx', '.env.local')
+  }
+  Object.assign(space.context, { mode: 'auto', known: new Set() })
+  space.answer = () => false
+  for (const path of paths) {
+    expect(await space.run('read_file', { path }), path).toMatchObject({ ok: false, denied: true })
+    expect(space.asked.splice(0), path).toMatchObject([{ risk: 'read' }])
+  }
+  for (const args of [{}, { path: 'docs' }, { path: 'table.docx' }])
+    expect((await space.run('search_files', { query: 'needle', ...args })).meta.count ?? 0).toBe(0)
+  // Under a name that doesn't tell it any more, it would be read unasked.
+  for (const [tool, args] of [
+    ['move_file', { from: 'env/.env', to: 'd.txt' }],
+    ['write_file', { file: 'docs', path: 'd.zip' }],
+  ] as const)
+    expect(await space.run(tool, args)).toMatchObject({ ok: false, denied: true })
+  space.answer = () => true
+  space.asked.length = 0
+  for (const path of paths) expect(await space.run('read_file', { path }), path).toMatchObject({ ok: true })
+  // Two of the links lead to what it knows by then.
+  expect(space.asked).toHaveLength(paths.length - (lacks.links ? 0 : 2))
+})
+
+test('everyday files are read without a question', async () => {
+  const names = ['id_rsa.pub', '.env.example', 'server.crt', 'a + b.txt', 'keys.md', 'secret.jpg.txt', '.gitignore']
+  const space = new Workspace(Object.fromEntries(names.map(name => [name, 'About -----BEGIN RSA PRIVATE KEY-----'])))
+  space.write('plain.eml', mailWith('bill.txt', '10'))
+  Object.assign(space.context, { mode: 'auto' })
+  for (const path of [...names, 'plain.eml', 'plain.eml/bill.txt'])
+    expect(await space.run('read_file', { path }), path).toMatchObject({ ok: true })
+  expect(await space.run('write_file', { file: '.', path: 'all.zip' })).toMatchObject({ ok: true })
+  expect(await space.run('move_file', { from: '.env.example', to: '.env' })).toMatchObject({ ok: true })
+  expect(await space.run('move_file', { from: '.env', to: '.env.old' })).toMatchObject({ ok: true })
+  expect(space.asked).toEqual([])
+})
+
 test('edits keep the encoding and the line ends of a file', async () => {
   const gbk = Uint8Array.of(0xc4, 0xe3, 0xba, 0xc3, 0x0a, 0x61) // 你好, a
   const space = new Workspace({

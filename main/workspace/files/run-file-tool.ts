@@ -10,26 +10,19 @@ import { deleteFile } from './delete-file'
 import { editFile } from './edit/edit-file'
 import { fileToolDefs } from './file-tool-defs'
 import { listDirectory } from './list-directory'
-import { mayRead } from './may-read'
 import { moveFile } from './move-file'
 import { readFile } from './read-file'
 import { searchFiles } from './search/search-files'
+import { withLeave } from './with-leave'
 import { writeFile } from './write-file'
 
-interface Entry {
-  op: FileOperation
-  run: FileTool
-  /** The argument that names the files that it reads, or puts where it can be read under another name. */
-  reads?: string
-}
-
-const fileTools: Record<string, Entry> = {
+const fileTools: Record<string, { op: FileOperation; run: FileTool }> = {
   list_directory: { op: 'list', run: listDirectory },
-  read_file: { op: 'read', run: readFile, reads: 'path' },
+  read_file: { op: 'read', run: readFile },
   search_files: { op: 'search', run: searchFiles },
-  write_file: { op: 'write', run: writeFile, reads: 'file' },
-  edit_file: { op: 'edit', run: editFile, reads: 'path' },
-  move_file: { op: 'move', run: moveFile, reads: 'from' },
+  write_file: { op: 'write', run: writeFile },
+  edit_file: { op: 'edit', run: editFile },
+  move_file: { op: 'move', run: moveFile },
   create_directory: { op: 'mkdir', run: createDirectory },
   delete_file: { op: 'delete', run: deleteFile },
 }
@@ -46,13 +39,11 @@ export async function runFileTool(
 ): Promise<ToolResult> {
   const tool = fileTools[name]
   if (!tool) return failedCall(`Unknown tool ${name}`, translate('未知工具'))
-  const { op, run, reads = '' } = tool
+  const { op, run } = tool
   try {
     assertPaths(name, args)
-    for (const named of valueText(args[reads]).split(' + ')) {
-      if (!(await mayRead(named, context))) return denied({ op, path: valueText(args.path ?? args.from) })
-    }
-    return await run(args, context)
+    const result = await withLeave(context, context => run(args, context))
+    return result ?? denied({ op, path: valueText(args.path ?? args.from) })
   } catch (caught) {
     const error = failureText(caught)
     const meta: FileChangeMeta = { kind: 'fs', op, path: valueText(args.path ?? args.from), error }

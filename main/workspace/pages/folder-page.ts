@@ -52,7 +52,7 @@ const policy =
 const profile = { name: 'folder-page', proxy: 'offline' } as const
 
 /** Where a page's files may come from. */
-type PageFiles = Pick<FileToolContext, 'roots' | 'fileOfChat' | 'browser'> &
+type PageFiles = Pick<FileToolContext, 'roots' | 'mode' | 'allowed' | 'fileOfChat' | 'browser'> &
   Partial<Pick<FileToolContext, 'drawPdfPage' | 'signal'>>
 
 /**
@@ -223,11 +223,12 @@ async function fileFor(
 }
 
 /** Its path may go out from the page, or like those of our tools from the first folder; and an id is a file of the chat. */
-async function partFile(asked: string, page: FolderPage, { roots, fileOfChat }: PageFiles) {
+async function partFile(asked: string, page: FolderPage, files: PageFiles) {
+  const { roots, fileOfChat } = files
   const path = asked.replace(/^\/(?=[a-z]:)/i, '')
   const [folder, root = ''] = [dirname(page.path), roots[0]]
   for (const place of [path, join(folder, path), join(root, path), join(root, relative(folder, path))]) {
-    const found = await fileAt(place, roots, largestPart).catch(() => null) // it may lie elsewhere
+    const found = await fileAt(place, files, largestPart).catch(() => null) // it may lie elsewhere
     if (found) return found
   }
   return /^[a-z]\d+$/i.test(basename(path)) ? fileOfChat(basename(path).toLowerCase()) : null

@@ -6,7 +6,7 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
-import { readGuarded } from '../disk/guarded-file'
+import { readForModel } from '../disk/guarded-file'
 import { statOf } from '../disk/stat-of'
 import { type FileToolContext, looked } from '../file-tool'
 import { onOneLine } from '../on-one-line'
@@ -63,11 +63,11 @@ export async function lookAtPdf(
   context: FileToolContext,
   { why, print }: { why?: unknown; print?: Uint8Array } = {},
 ): Promise<ToolResult> {
-  const { see, drawPdfPage, roots, signal } = context
+  const { see, drawPdfPage, signal } = context
   if (!see || !drawPdfPage) throw why ?? blind(path)
   const info = await statOf(path)
   if (!info || info.size > largestPdf) throw why ?? new ToolInputError(translate('文件太大，画不出来：{0}', path))
-  const bytes = print ?? (await readGuarded(path, roots, largestPdf))
+  const bytes = print ?? (await readForModel(path, context, largestPdf))
   const file = { key: print ? contentHashOf(print) : `${path} ${info.size} ${info.mtimeNs}`, bytes }
   const drawn = await drawPages(path, args, see, async page => {
     const { png, pages } = await drawPdfPage(file, page, signal).catch(error => {

@@ -17,10 +17,10 @@ import { copiedTable, pastedText } from '../../models'
 import { entriesIn, inThread, type Program } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { fileAt } from '../disk/file-at'
-import { largestText } from '../disk/guarded-file'
+import { largestText, type Reader } from '../disk/guarded-file'
 import { failureText } from '../failure-text'
 import { type ChatFile, denied } from '../file-tool'
-import { mayRead } from '../files/may-read'
+import { withLeave } from '../files/with-leave'
 import { onOneLine } from '../on-one-line'
 import { lastNamed } from '../plain-name'
 import type { CalculationWorks, Cell, Outcome } from './calculate-thread'
@@ -112,11 +112,10 @@ async function calculate({ args, approve }: ToolRun, turn: Turn, program: Progra
   const isSent = names.every(name => sent.includes(name))
   const meta: FileChangeMeta = { kind: 'fs', op: 'read', path: paths.join(', '), ...(isSent && { sent: true }) }
   try {
-    const asker = { mode: modeOf(turn), roots: turn.roots, approve }
-    for (const path of paths) {
-      if (!lastNamed(turn.request.tables ?? [], path) && !(await mayRead(path, asker))) return denied(meta)
-    }
-    const tables = (await Promise.all(names.map(name => tablesOf(name, turn, program)))).flat()
+    const asker = { mode: modeOf(turn), roots: turn.roots, signal: turn.signal, approve }
+    const read = await withLeave(asker, reader => Promise.all(names.map(name => tablesOf(name, turn, reader, program))))
+    if (!read) return denied(meta)
+    const tables = read.flat()
     const engineFile = join(program.appDir, 'engines/quickjs.wasm')
     const calculation = { engineFile, code, tables: tables.map(cellsOf) }
     const late = AbortSignal.timeout(longestRun)
@@ -171,11 +170,11 @@ const longestAnswer = 20_000
 /** The engine has a limit of its own, but its built-in functions don't look at it. */
 const longestRun = 15_000
 
-async function tablesOf(name: string, turn: Turn, { attachments }: Program): Promise<Source[]> {
+async function tablesOf(name: string, turn: Turn, reader: Reader, { attachments }: Program): Promise<Source[]> {
   const sent = lastNamed(turn.request.tables ?? [], name)
   const pasted = !sent && name === message && pastedIn(turn)
   if (pasted) return [tableInMessage(pasted)]
-  const file = await (sent ? readAttachment(sent.src, attachments) : fileAt(name, turn.roots, largestText))
+  const file = await (sent ? readAttachment(sent.src, attachments) : fileAt(name, reader, largestText))
   if (!file) throw new ToolInputError(translate('文件不存在或已被移动'))
   const { bytes } = file
   if (!isTable(name) && !looksBinary(bytes)) {

@@ -6,8 +6,9 @@ import { translate } from '../../../../shared/texts/translate'
 import { ChangedMeanwhile, ToolInputError } from '../../../../shared/tools/tool-failure'
 import { extentText } from '../../../../shared/workspace'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
+import { documentText } from '../../disk/document-text'
 import { fileAt } from '../../disk/file-at'
-import { largestText, readGuarded } from '../../disk/guarded-file'
+import { largestText, readForModel } from '../../disk/guarded-file'
 import { statOf } from '../../disk/stat-of'
 import type { FileTool, FileToolContext } from '../../file-tool'
 import { pageSource } from '../../pages/page-source'
@@ -42,7 +43,7 @@ const replacePiece: FileTool = async (args, context) => {
   const path = await existingToolPath(args.path, context.roots)
   const before = await statOf(path)
   if (!before) {
-    const isInside = await fileAt(path, context.roots)
+    const isInside = await fileAt(path, context)
     throw new ToolInputError(
       isInside
         ? translate('{0} 在压缩包或邮件里，不能直接改：先用 write_file 的 file 取出，再改那一份', path)
@@ -56,7 +57,7 @@ const replacePiece: FileTool = async (args, context) => {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
   }
   const [old, next] = [valueText(args.old_string), cellsFor(path, requiredText(args, 'new_string'), context)]
-  const file = await readGuarded(path, context.roots, largestText)
+  const file = await readForModel(path, context, largestText)
   if (fileKind(path) === 'pdf' && html === null) return saveEditedPdf(path, [{ find: old, replace: next }], context)
 
   const edit: Edit = { path, old, next, all: args.replace_all === true }
@@ -83,7 +84,7 @@ async function editOffice(
   context: FileToolContext,
 ): Promise<EditedFile | null> {
   if (!isDocument(edit.path)) return null
-  const text = fileKind(edit.path) === 'xlsx' ? await context.extract(edit.path) : ''
+  const text = fileKind(edit.path) === 'xlsx' ? await documentText(edit.path, context) : ''
   return workOnFile('editOffice', { ...edit, file, isTracked, text }, context.signal)
 }
 

@@ -15,6 +15,7 @@ import { Refusal, ToolInputError } from '../../../../shared/tools/tool-failure'
 import type { FileChangeMeta } from '../../../../shared/workspace'
 import { type AttachmentStore, isChanged, storeFile } from '../../../shell'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
+import { deniedText } from '../../approve-action'
 import { inOwnFolder } from '../../disk/own-folder'
 import { failureText } from '../../failure-text'
 import type { FileToolContext } from '../../file-tool'
@@ -23,6 +24,7 @@ import { workOnFile } from '../../work-on-file'
 import { editFile } from '../edit/edit-file'
 import { pictureLimitArguments, trackChanges } from '../file-tool-defs'
 import { readBytes } from '../read-file'
+import { withLeave } from '../with-leave'
 import { writeFile } from '../write-file'
 import { saveEditedPdf } from './save-file'
 
@@ -52,7 +54,8 @@ interface MakingContext extends FileToolContext {
 /** Makes a file of the conversation, which lies in no folder: the user saves it where they like. */
 export async function makeFile(args: Record<string, unknown>, context: MakingContext): Promise<ToolResult> {
   try {
-    return await make(args, context)
+    const result = await withLeave(context, context => make(args, context))
+    return result ?? { ok: false, denied: true, text: deniedText(), meta: { kind: 'file' } }
   } catch (caught) {
     const error = failureText(caught)
     const meta: FileToolMeta = { kind: 'file', error: caught instanceof Refusal ? caught.card : error }
@@ -141,7 +144,8 @@ function write(
     const isPdf = edits.length > 0 && /\.pdf$/i.test(path)
     const { pixels, max_kb, ...plain } = args
     const order = becomesOther ? plain : args
-    const copy = await writeFile({ ...order, path, ...(content !== undefined && { file: '' }) }, inFolder)
+    const asked = { ...order, path, ...(content !== undefined && { file: '' }) }
+    const copy = await writeFile(asked, { ...inFolder, mode: context.mode }) // it may be made of a file of an open folder
     let made = isPdf ? await saveEditedPdf(path, edits, inFolder) : copy
     const old = edits.length > 0 && /\.xlsx$/i.test(path) ? await readFile(path) : null
     let { words, cleaned = '' } = made.meta as FileChangeMeta

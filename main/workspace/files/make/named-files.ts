@@ -1,11 +1,12 @@
-import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path'
+import { basename, extname, join, relative, resolve, sep } from 'node:path'
 import { plainName } from '../../../../shared/basics/file-types'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { samePath } from '../../../shell'
+import { holdsKeys } from '../../../safety'
+import { realPlaceOf, samePath } from '../../../shell'
 import { entriesIn } from '../../../shell/disk/look'
 import { contentHashOf } from '../../disk/content-hash'
-import { largestCopy, readGuarded } from '../../disk/guarded-file'
+import { demandLeave, largestCopy, readGuarded } from '../../disk/guarded-file'
 import type { FileToolContext } from '../../file-tool'
 import { resolveToolPath } from '../../tool-path'
 
@@ -47,8 +48,9 @@ function nameOf(asked: string, { name, ext }: { name?: string | undefined; ext: 
   return ext ? `${own}.${ext}` : own
 }
 
-async function* filesIn(folder: string, { roots }: FileToolContext) {
-  const waiting = [folder]
+async function* filesIn(folder: string, context: FileToolContext) {
+  const top = await realPlaceOf(folder)
+  const waiting = [top]
   let count = 0
   for (let place = waiting.shift(); place !== undefined; place = waiting.shift()) {
     for (const entry of entriesIn(place)) {
@@ -56,10 +58,11 @@ async function* filesIn(folder: string, { roots }: FileToolContext) {
       if (entry.isDirectory()) waiting.push(path)
       if (!entry.isFile()) continue
       count++
-      yield {
-        name: relative(dirname(folder), path).split(sep).join('/'),
-        bytes: await readGuarded(path, roots, largestCopy),
-      }
+      const name = join(basename(folder), relative(top, path)).split(sep).join('/')
+      const bytes = await readGuarded(path, context.roots, largestCopy)
+      // Asked for when it is read from the archive, if it can still be told there.
+      if (holdsKeys(path, bytes) && !holdsKeys(name, bytes)) demandLeave(path, context)
+      yield { name, bytes }
     }
   }
   if (count === 0) throw new ToolInputError(translate('不存在：{0}', folder))

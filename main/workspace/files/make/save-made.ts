@@ -5,7 +5,7 @@ import { fileFacts } from '../../../../shared/formats/file-kinds'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { fileAt, innerFile } from '../../disk/file-at'
+import { fileAt, fileInside } from '../../disk/file-at'
 import { packFiles } from '../../disk/zip-files'
 import type { ChatFile, FileToolContext } from '../../file-tool'
 import { lighterPdf } from '../../pages/lighter-pdf'
@@ -29,8 +29,8 @@ export async function saveMade(
   const context = isOf(path, id, given.roots) ? { ...given, known: undefined } : given
   const read = async (file: string) =>
     (await context.fileOfChat(file)) ??
-    (await fileAt(file, context.roots)) ??
-    innerFile(file, outer => context.fileOfChat(outer))
+    (await fileAt(file, context)) ??
+    fileInside(file, outer => context.fileOfChat(outer))
   const texts = { detail: translate('内容来自 {0}', id), done: translate('已把 {0} 保存到 {1}', id, path) }
   const order: Order = { id, path, wanted: extname(path).toLowerCase(), args, read, texts, context }
   const made = await read(id)

@@ -1,8 +1,9 @@
 import { basename } from 'node:path'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
-import { readGuarded } from '../../disk/guarded-file'
-import { largestZip, zipText } from '../../disk/zip-files'
+import { readForModel } from '../../disk/guarded-file'
+import { largestZip } from '../../disk/zip-files'
+import { workOnFile } from '../../work-on-file'
 import type { FileToRead } from '../read-file'
 import { partOf } from './part-of'
 
@@ -11,5 +12,6 @@ export async function listArchive({ path, args, context }: FileToRead): Promise<
     '压缩包里的文件。路径写成 "{0}/名字"，就能用 read_file 读取，或用 write_file 的 file 取出',
     basename(path),
   )
-  return partOf(path, `${hint}\n${zipText(await readGuarded(path, context.roots, largestZip))}`, args)
+  const names = await workOnFile('zipText', await readForModel(path, context, largestZip), context.signal)
+  return partOf(path, `${hint}\n${names}`, args)
 }

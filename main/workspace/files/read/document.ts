@@ -4,7 +4,8 @@ import { type FileKind, fileKind } from '../../../../shared/formats/file-kinds'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
 import { rulesHint, wordOrdersHint } from '../../../documents'
-import { largestText, readGuarded } from '../../disk/guarded-file'
+import { documentText } from '../../disk/document-text'
+import { largestText, readForModel } from '../../disk/guarded-file'
 import { lookAtPdf } from '../../pages/look'
 import { pageSource } from '../../pages/page-source'
 import { printFile } from '../../pages/print'
@@ -29,7 +30,7 @@ export async function readDocument(file: FileToRead): Promise<ToolResult> {
   try {
     const print = isSeen && context.see ? await printOf(file) : null
     if (print) return await lookAtPdf(path, args, context, { print: print.bytes })
-    const part = partOf(path, await context.extract(path), args)
+    const part = partOf(path, await documentText(path, context), args)
     if (!isSeen) return withAdvice(await withFormulas(part, file), file)
     return { ...part, text: `${translate('这种文件画不出来，只能读到文字，看不到排版和图片。')}\n${part.text}` }
   } catch (error) {
@@ -40,14 +41,14 @@ export async function readDocument(file: FileToRead): Promise<ToolResult> {
 
 /** What a Word file or the like looks like on paper. Null where nothing here can draw it. */
 async function printOf({ path, context }: FileToRead) {
-  const bytes = await readGuarded(path, context.roots, largestText)
+  const bytes = await readForModel(path, context, largestText)
   return printFile(path, { bytes, ext: extname(path).slice(1).toLowerCase() }, '.pdf', context)
 }
 
 /** A sheet's text has only their results, and that of one made here only the formulas. */
 async function withFormulas(part: ToolResult, { path, args, context }: FileToRead): Promise<ToolResult> {
   if (fileKind(path) !== 'xlsx' || args.offset != null) return part
-  const bytes = await readGuarded(path, context.roots, largestText)
+  const bytes = await readForModel(path, context, largestText)
   const told = await workOnFile('toldFormulas', [bytes], context.signal)
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
 }

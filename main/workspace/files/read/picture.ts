@@ -4,7 +4,7 @@ import { textPart } from '../../../../shared/models/provider-messages'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { largestText, readGuarded } from '../../disk/guarded-file'
+import { largestText, readForModel } from '../../disk/guarded-file'
 import { looked } from '../../file-tool'
 import { onOneLine } from '../../on-one-line'
 import type { FileToRead } from '../read-file'
@@ -12,10 +12,10 @@ import { refuseLong } from './text'
 
 export async function readPicture(file: FileToRead): Promise<ToolResult> {
   const { path, context } = file
-  const { see, seeLong, roots } = context
+  const { see, seeLong } = context
   refuseLong(file)
   if (!see) throw new ToolInputError(translate('这是一张图片，当前模型看不了图片：{0}', path))
-  const bytes = await readGuarded(path, roots, largestText)
+  const bytes = await readForModel(path, context, largestText)
   const shown = (await seeLong?.(bytes)) ?? [await see(bytes)].filter(part => part !== null)
   if (shown.length === 0)
     throw new ToolInputError(translate('图片损坏了，或者格式看不了（可以先转换成 PNG）：{0}', path))

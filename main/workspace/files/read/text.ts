@@ -1,4 +1,3 @@
-import { constants } from 'node:fs'
 import { extname } from 'node:path'
 import { sizeText } from '../../../../shared/basics/format'
 import { fileKind, mayBePage } from '../../../../shared/formats/file-kinds'
@@ -7,7 +6,7 @@ import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
-import { largestText, readGuarded, withGuarded } from '../../disk/guarded-file'
+import { largestText, openForModel, readForModel } from '../../disk/guarded-file'
 import { lookAtWebPage } from '../../pages/look'
 import { workOnFile } from '../../work-on-file'
 import type { FileToRead } from '../read-file'
@@ -19,7 +18,7 @@ export async function readText(file: FileToRead): Promise<ToolResult> {
   const isPage = args.look === true && (kind === 'page' || kind === 'drawing' || mayBePage(path))
   if (isPage) refuseLong(file)
   const isLong = size > largestText
-  const bytes = await readGuarded(path, context.roots, isLong ? 8000 : largestText)
+  const bytes = await readForModel(path, context, isLong ? 8000 : largestText)
   if (isPage) return lookAtWebPage(path, bytes, args, context)
   if (looksBinary(bytes)) {
     const ending = extname(path).slice(1).toLowerCase() || translate('无扩展名')
@@ -33,9 +32,9 @@ export function refuseLong({ size }: FileToRead): void {
 }
 
 /** Of a text too long to be held at once. */
-async function partOfLong({ path, args, context: { roots, signal } }: FileToRead) {
-  const found = await withGuarded(path, roots, constants.O_RDONLY, ({ fd: file }) =>
-    workOnFile('linesOf', { file, ...rangeOf(args) }, signal),
+async function partOfLong({ path, args, context }: FileToRead) {
+  const found = await openForModel(path, context, ({ fd: file }) =>
+    workOnFile('linesOf', { file, ...rangeOf(args) }, context.signal),
   )
   return shownPart(path, found, args)
 }

@@ -3,8 +3,9 @@ import { searchable } from '../../../../shared/edits/plain-signs'
 import { isDocument } from '../../../../shared/formats/file-kinds'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { mayLeadToSecrets } from '../../../safety'
 import { isThere } from '../../../shell/disk/is-there'
+import { documentText } from '../../disk/document-text'
+import { NeedsLeave } from '../../disk/guarded-file'
 import { statOf } from '../../disk/stat-of'
 import { type FileTool, type FileToolContext, looked } from '../../file-tool'
 import { onOneLine } from '../../on-one-line'
@@ -13,19 +14,20 @@ import { workOnFile } from '../../work-on-file'
 import { mostHits, type SearchResult } from './search-folders'
 
 /** Finds files by name, and lines by their text. */
-export const searchFiles: FileTool = async (args, { roots, signal, extract, mode: leave }) => {
+export const searchFiles: FileTool = async (args, context) => {
+  const { roots, signal } = context
   const query = valueText(args.query).trim()
   if (!query) throw new ToolInputError(translate('缺少要搜索的内容'))
   const folders = valueText(args.path).trim() ? [await existingToolPath(args.path, roots)] : [...roots]
   for (const path of folders) if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   const mode = args.mode === 'name' || args.mode === 'content' ? args.mode : 'both'
   const [first = ''] = folders
-  const secrets = leave === 'full'
+  const secrets = context.mode === 'full'
   const result =
-    isDocument(first) && (await statOf(first))?.isFile() && (secrets || !mayLeadToSecrets(first, roots))
-      ? await searchDocument(query, first, { signal, extract })
+    isDocument(first) && (await statOf(first))?.isFile()
+      ? await searchDocument(query, first, context)
       : await workOnFile('searchFolders', { query, mode, folders, roots, secrets }, signal)
-  const goesOn = mode !== 'name' && (await searchDocuments(searchable(query), result, { signal, extract }))
+  const goesOn = mode !== 'name' && (await searchDocuments(searchable(query), result, context))
   const { hits, searched, scattered, documents, long, secret, late, cut, sums } = result
   const isFull = hits.length >= mostHits
 
@@ -57,21 +59,27 @@ export const searchFiles: FileTool = async (args, { roots, signal, extract, mode
   return goesOn ? { ...found, changed: true } : found
 }
 
-type Reading = Pick<FileToolContext, 'signal' | 'extract'>
-
-async function searchDocument(query: string, path: string, { signal, extract }: Reading): Promise<SearchResult> {
-  const text = await extract(path)
-  const { hits, sums } = await workOnFile('searchText', { query: searchable(query), path, text }, signal)
+async function searchDocument(query: string, path: string, context: FileToolContext): Promise<SearchResult> {
+  const secret: string[] = []
+  const text = await documentText(path, context).catch(noteSecret(secret, path))
+  const { hits, sums } = await workOnFile('searchText', { query: searchable(query), path, text }, context.signal)
   return {
     hits: hits.slice(0, mostHits),
-    searched: 1,
+    searched: 1 - secret.length,
     scattered: [],
     documents: [],
     long: [],
-    secret: [],
+    secret,
     late: false,
     sums,
   }
+}
+
+/** Nobody is asked for what a search comes across. */
+const noteSecret = (secret: string[], path: string) => (error: unknown) => {
+  if (!(error instanceof NeedsLeave)) throw error
+  secret.push(path)
+  return ''
 }
 
 const looksLikeRule = /^\^|\$$|\||\.[*+]|\\[bdsw.()]/
@@ -86,7 +94,8 @@ const moreTakeMs = 10_000
  * The documents on the way. Leaves those that were not searched, and tells whether the time ran out before anything was
  * found. The texts are kept, so that the next call goes on. The query is `searchable`.
  */
-async function searchDocuments(query: string, result: SearchResult, { signal, extract }: Reading): Promise<boolean> {
+async function searchDocuments(query: string, result: SearchResult, context: FileToolContext): Promise<boolean> {
+  const { signal } = context
   const start = performance.now()
   const left: string[] = []
   let isLate = false
@@ -95,7 +104,8 @@ async function searchDocuments(query: string, result: SearchResult, { signal, ex
     const isOver = signal.aborted || isLate || result.hits.length >= mostHits
     const found = isOver
       ? null
-      : await extract(path)
+      : await documentText(path, context)
+          .catch(noteSecret(result.secret, path))
           .then(text => workOnFile('searchText', { query, path, text }, signal))
           .catch(() => null)
     if (!found) left.push(path)

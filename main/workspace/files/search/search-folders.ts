@@ -1,10 +1,11 @@
-import { closeSync, constants, openSync } from 'node:fs'
+import { closeSync, constants, openSync, readSync } from 'node:fs'
 import { basename, dirname, join, sep } from 'node:path'
 import { fitsPattern } from '../../../../shared/basics/fits-pattern'
 import { searchable } from '../../../../shared/edits/plain-signs'
 import { fileFacts, isDocument } from '../../../../shared/formats/file-kinds'
 import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
-import { mayHoldSecrets, mayLeadToSecrets } from '../../../safety'
+import { holdsKeys, keyStart } from '../../../safety'
+import { realPathOf } from '../../../shell/disk/folders'
 import { entriesIn, isFile } from '../../../shell/disk/look'
 import { isOpen } from '../../disk/is-open'
 import { largestRoom, type TextPiece, textPieces } from '../../disk/text-pieces'
@@ -81,8 +82,8 @@ const isPattern = (query: string) => /[*?]/.test(query)
 function searchOnce(request: SearchRequest): SearchResult {
   const search = new FolderSearch(request)
   for (const path of request.folders) {
-    if (!leadsToFile(path, request.roots)) search.walk(path, 0)
-    else if (!search.leavesOut(path)) search.searchText(path, longFile(mostHits))
+    if (leadsToFile(path, request.roots)) search.searchText(path, longFile(mostHits))
+    else search.walk(path, 0)
   }
   search.searchLong()
   return search.result
@@ -125,19 +126,9 @@ class FolderSearch {
         this.result.hits.push(onOneLine(path) + (entry.isDirectory() ? sep : ''))
       if (entry.isDirectory()) {
         if (!skippedFolders.has(entry.name) && !entersWorktrees(folder, path)) this.walk(path, level + 1, named)
-      } else if (this.leavesOut(path, entry.isFile())) continue
-      else if (isDocument(entry.name)) this.result.documents.push(path)
+      } else if (isDocument(entry.name)) this.result.documents.push(path)
       else if (mayBeText(entry.name) && (entry.isFile() || leadsToFile(path, this.request.roots))) this.searchText(path)
     }
-  }
-
-  /** Whether the file says what only the user may show. `isPlain`: it is known to be no link. */
-  leavesOut(path: string, isPlain = false): boolean {
-    const { secrets, mode, roots } = this.request
-    if (secrets || mode === 'name') return false
-    const isSecret = isPlain ? mayHoldSecrets(path) : mayLeadToSecrets(path, roots)
-    if (isSecret) this.result.secret.push(path)
-    return isSecret
   }
 
   private fitsName(name: string): boolean {
@@ -171,7 +162,7 @@ class FolderSearch {
     if (request.mode === 'name') return
     const searched = result.searched + 1
     let left = limits.hits
-    for (const piece of piecesOf(path, limits.room)) {
+    for (const piece of this.piecesOf(path, limits.room)) {
       if (!piece.isWhole && limits === this.usual) {
         result.long.push(path)
         return
@@ -183,6 +174,22 @@ class FolderSearch {
       left -= found.length
       if (found.length > room) result.cut = true
       if (left < 0 || this.isOver()) return
+    }
+  }
+
+  /** None when the file is no text, can't be read, or says what only the user may show. */
+  private *piecesOf(path: string, room: Buffer): Generator<TextPiece> {
+    let file: number | undefined
+    try {
+      file = openSync(path, constants.O_RDONLY)
+      const start = room.subarray(0, readSync(file, room, 0, keyStart, 0))
+      const isSecret = !this.request.secrets && [realPathOf(path), path].some(name => holdsKeys(name, start))
+      if (isSecret) this.result.secret.push(path)
+      else yield* textPieces(file, room)
+    } catch {
+      // It went, or is locked.
+    } finally {
+      if (file !== undefined) closeSync(file)
     }
   }
 
@@ -252,19 +259,6 @@ function partsWith(query: string, line: string): string[] {
     parts.push((start > 0 ? '…' : '') + line.slice(Math.max(0, start), end))
   }
   return parts
-}
-
-/** None when the file is no text or can't be read. */
-function* piecesOf(path: string, room: Buffer): Generator<TextPiece> {
-  let file: number | undefined
-  try {
-    file = openSync(path, constants.O_RDONLY)
-    yield* textPieces(file, room)
-  } catch {
-    // It went, or is locked.
-  } finally {
-    if (file !== undefined) closeSync(file)
-  }
 }
 
 function leadsToFile(path: string, roots: readonly string[]): boolean {

@@ -1,0 +1,62 @@
+/** Files in archives and mails. What these unpack to only their makers know: it is done in a thread. */
+import { extname } from 'node:path'
+import { endingsOf, fileKind } from '../../../shared/formats/file-kinds'
+import { readMail } from '../../../shared/mail/mail'
+import { holdsKeys } from '../../safety'
+import { fileInZip, filesInZip } from './zip-files'
+
+export interface Found {
+  bytes: Uint8Array
+  /** In small letters, without the dot. */
+  ext: string
+}
+
+export const found = (name: string, bytes: Uint8Array): Found => ({ bytes, ext: extname(name).slice(1).toLowerCase() })
+
+interface InnerFile extends Found {
+  /** It, or an archive on the way to it. */
+  hasKeys: boolean
+}
+
+/** Where the names of archives and mails end in a path that goes on: "photos.zip/beach.jpg", "letter.eml/bill.pdf". */
+export function endsOfHolders(path: string): number[] {
+  return Array.from(path.matchAll(holder), ({ index, 0: ending }) => index + ending.length)
+}
+
+const holder = new RegExp(`\\.(?:${endingsOf('zip', 'mail').join('|')})(?=[#/\\\\])`, 'gi')
+
+/** By its very name there, which never becomes a path. Null when there is none. */
+export function innerFile({ outer, path }: { outer: Found; path: string }): InnerFile | null {
+  const whole = fileIn(outer, path)
+  if (whole) return { ...whole, hasKeys: whole.hasKeys || (isMail(path) && keysInside(whole) !== null) }
+  for (const end of endsOfHolders(path)) {
+    const next = fileIn(outer, path.slice(0, end))
+    const inner = next && innerFile({ outer: next, path: path.slice(end + 1) })
+    if (next) return inner && { ...inner, hasKeys: inner.hasKeys || next.hasKeys }
+  }
+  return null
+}
+
+const isMail = (name: string) => fileKind(name) === 'mail'
+
+function fileIn({ bytes, ext }: Found, name: string): InnerFile | null {
+  const attached = ext === 'zip' ? null : readMail(bytes).files.find(file => file.name === name)
+  const inner = ext === 'zip' ? fileInZip(bytes, name) : attached?.bytes()
+  return inner ? { ...found(name, inner), hasKeys: holdsKeys(attached?.sentAs ?? name, inner) } : null
+}
+
+/** As deep as a mail is read with all that is attached to it. */
+const deepest = 5
+
+/** The first file in a mail that holds keys or passwords, also in an archive or a mail that is attached to it. */
+export function keysInside({ bytes, ext, depth = 1 }: Found & { depth?: number }): string | null {
+  const files = ext === 'zip' ? filesInZip(bytes) : readMail(bytes).files
+  for (const file of files) {
+    const inner = found(file.name, file.bytes())
+    if (holdsKeys(file.sentAs ?? file.name, inner.bytes)) return file.name
+    const key =
+      (isMail(file.name) || inner.ext === 'zip') && depth < deepest && keysInside({ ...inner, depth: depth + 1 })
+    if (key) return `${file.name}/${key}`
+  }
+  return null
+}
