@@ -9,7 +9,7 @@ import { forkKindName } from '../kinds/builtin-kinds'
 import { kindSources } from '../kinds/find-kinds'
 import { prepareAgentMemoryDir } from '../kinds/memory-folder'
 import { chooseSubAgentModel, type ModelOverrides } from '../kinds/sub-agent-model'
-import type { AgentRun } from '../registry/agent-run'
+import { type AgentRun, reportsOf } from '../registry/agent-run'
 import { continuedWith, subAgentFirstMessages } from '../runs/agent-messages'
 import { type AgentMakeup, newAgentRun } from '../runs/agent-turn'
 import { SubAgent } from '../runs/sub-agent'
@@ -117,7 +117,7 @@ function newRun(
     ...(name && { name }),
     ...(teammate && { teammate }),
     ...(planning && { planning }),
-    ...(saved && { report: saved.report, caveats: saved.caveats ?? '', earlier: saved.earlier ?? [] }),
+    ...(saved && { earlier: reportsOf(saved) }),
   })
 }
 

@@ -80,7 +80,7 @@ function outputOf(run: AgentRun): TaskOutput {
   const { label, id, steps, now } = run
   if (!isAtWork(run)) return endOf(run)
   const stand = `The sub-agent "${label}" (${id}) is still at work: ${steps} step(s) so far${now ? `, now using ${now.name}` : ''}. Its report will come to you when it is done.`
-  return { name: label, isLive: true, stand, told: reportsOf(run) }
+  return { name: label, isLive: true, stand, told: toldBy(run) }
 }
 
 const ends: Partial<Record<AgentStatus, string>> = { done: 'has finished', stopped: 'was stopped', idle: 'is idle' }
@@ -89,11 +89,11 @@ function endOf(run: AgentRun | SavedAgentRun): TaskOutput {
   const { label, id, status, report } = run
   const cutOff = isAtWork(run) && `was cut off when Tavrin closed: send_message to ${id} has it go on from there`
   const stand = `The sub-agent "${label}" (${id}) ${cutOff || (ends[status] ?? 'ended without finishing')}. ${report ? 'Its report:' : 'It gave no report.'}`
-  return { name: label, isLive: false, stand, told: reportsOf(run) }
+  return { name: label, isLive: false, stand, told: toldBy(run) }
 }
 
 /** The newest first. */
-function reportsOf({ report, caveats, earlier = [] }: AgentRun | SavedAgentRun): string {
+function toldBy({ report, caveats, earlier = [] }: AgentRun | SavedAgentRun): string {
   return paragraphs(report, caveats, ...earlier.map(one => `Its report before that:\n\n${one}`))
 }
 

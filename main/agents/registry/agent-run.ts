@@ -13,7 +13,7 @@ export interface AgentRun extends TurnAgent, Readonly<Pick<SavedAgentRun, 'model
   round: Round
   /** Of the last round. */
   endedAt?: number | undefined
-  /** Its last answer. */
+  /** Its last answer. Empty until its round has ended. */
   report: string
   /** What its report doesn't say: that it may be unfinished, and where its changes are. */
   caveats: string
@@ -41,6 +41,11 @@ export interface AgentRun extends TurnAgent, Readonly<Pick<SavedAgentRun, 'model
   resume?(mail: AgentMail, replyTo: string, ledger?: TokenLedger): boolean
   /** Stops it between its rounds. A teammate leaves the team. */
   retire?(by: Stopper): void
+}
+
+/** The newest first. Once it goes on, they are those of its earlier rounds. */
+export function reportsOf({ report, earlier = [] }: Pick<SavedAgentRun, 'report' | 'earlier'>): string[] {
+  return report ? [report, ...earlier] : earlier
 }
 
 export interface PassedMail extends AgentMail {

@@ -7,7 +7,7 @@ import type { SavedAgentRun } from '../../shell'
 import { type AgentRunStore, log } from '../../shell'
 import type { Stopper } from '../../workspace'
 import type { AgentRegistry } from '../registry/agent-registry'
-import type { AgentRun } from '../registry/agent-run'
+import { type AgentRun, reportsOf } from '../registry/agent-run'
 import { Round, ranOut } from '../registry/round'
 import { asData, sanitizeAgentReport } from '../words/as-data'
 import { caveatsOf, type News, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
@@ -90,8 +90,7 @@ export class SubAgent {
   private goOn(messages: ProviderMessage[], text: string, from: string): void {
     const { run } = this
     run.round = new Round(run.round.number + 1)
-    run.status = 'queued'
-    run.endedAt = undefined
+    Object.assign(run, { status: 'queued', endedAt: undefined, earlier: reportsOf(run), report: '', caveats: '' })
     this.show({ type: 'resumed', rid: this.requestId, text, from })
     this.announce()
     this.start(messages)
@@ -204,7 +203,6 @@ export class SubAgent {
     const { run } = this
     const report = sanitizeAgentReport(reply.text).trim()
     const { reason } = run.round
-    if (run.report) run.earlier = [run.report, ...run.earlier]
     Object.assign(run, { report, endedAt: Date.now(), now: null, wait: false })
     if (reason && !ranOut(reason) && reason !== 'interrupted') run.status = 'stopped'
     else if (run.teammate) run.status = 'idle'
