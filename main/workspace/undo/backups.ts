@@ -139,13 +139,14 @@ export async function folderSizeUpTo(folder: string, limit: number): Promise<num
   return size
 }
 
-const dayMs = 86_400_000
+const keptDays = 30
 
-/** Removes the copies of days that have long passed. Folders with other names are not ours to remove. */
-export async function pruneBackups(backupDir: string, days = 30): Promise<void> {
-  for (const name of await readdir(backupDir).catch(() => [])) {
-    const [, year, month, day] = /^(\d{4})(\d\d)(\d\d)$/.exec(name) ?? []
-    if (!year || Date.now() - new Date(Number(year), Number(month) - 1, Number(day)).getTime() <= days * dayMs) continue
-    await rm(join(backupDir, name), { recursive: true, force: true }).catch(error => log('backups not removed:', error))
-  }
+/**
+ * Removes the copies of all but the newest days on which there are any: by the clock, one that was wrong for a while would
+ * take them all. Folders with other names are not ours to remove.
+ */
+export async function pruneBackups(backupDir: string): Promise<void> {
+  const days = (await readdir(backupDir).catch(() => [])).filter(name => /^\d{8}$/.test(name)).sort()
+  for (const day of days.slice(0, -keptDays))
+    await rm(join(backupDir, day), { recursive: true, force: true }).catch(error => log('backups not removed:', error))
 }

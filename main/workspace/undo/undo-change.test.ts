@@ -13,7 +13,6 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { fileDate } from '../../../shared/basics/format'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { lacks } from '../../../tests/lacks'
 import { Workspace } from '../workspace.fixture'
@@ -170,14 +169,13 @@ test('an undo reaches no other file', async () => {
   expect(space.trashed).toEqual([])
 })
 
-test('copies are kept for a month, under names that the file system takes', async () => {
+test('copies of the thirty newest days are kept, under names that the file system takes', async () => {
   const space = new Workspace()
   const { backupDir } = space.context
-  const daysAgo = (days: number) => fileDate(Date.now() - days * 86_400_000)
-  const names = [daysAgo(32), daysAgo(29), 'mine', '2020-01-01']
-  for (const name of names) mkdirSync(join(backupDir, name), { recursive: true })
+  const days = Array.from({ length: 32 }, (_, i) => `${20_250_101 + i}`)
+  for (const name of [...days, 'mine', '2020-01-01']) mkdirSync(join(backupDir, name), { recursive: true })
   await pruneBackups(backupDir)
-  expect(names.map(name => existsSync(join(backupDir, name)))).toEqual([false, true, true, true])
+  expect(readdirSync(backupDir).sort()).toEqual(['2020-01-01', ...days.slice(2), 'mine'])
 
   const long = fittingName('1-', `${'长'.repeat(85)}.md`)
   expect(Buffer.byteLength(long)).toBeLessThanOrEqual(255)

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import { type Attachment, allMessages, type Conversation, type Message } from '../../../shared/chat/conversation'
+import type { RewindEntry } from '../../../shared/workspace'
 import {
   deleteChat,
   done,
@@ -148,6 +149,37 @@ test('a rewind takes back files and messages, and can itself be taken back', asy
   await page.rewindTo(id, idOf(conversation, 2), 'code')
   await page.rewindTo(id, idOf(conversation, 2), 'code')
   expect(practice.main.callsOf('rewindFiles').at(-1)).toMatchObject([[{ path: '/3.ts' }]]) // it can be tried again
+})
+
+test('what came after a message is known also where the clock was set back in between', async () => {
+  const page = await loadPage()
+  const now = Date.now()
+  const write = (path: string) => ({ kind: 'fs', op: 'write', path, at: Date.now() }) as const
+  vi.setSystemTime(now + 365 * 86_400_000)
+  page.newChat()
+  await page.sendMessage('q1')
+  await pass(10)
+  answer(
+    { type: 'tool_start', id: 'agent', name: 'agent', args: '{}' },
+    { type: 'agent', id: 'agent', rid: 'run', event: { type: 'tool_start', id: 'in', name: 'write_file', args: '' } },
+    {
+      type: 'agent',
+      id: 'agent',
+      rid: 'run',
+      event: { type: 'tool_end', id: 'in', ok: true, meta: write('/agent.ts') },
+    },
+    { type: 'tool_start', id: 'own', name: 'write_file', args: '' },
+    { type: 'tool_end', id: 'own', ok: true, meta: write('/own.ts') },
+  )
+  vi.setSystemTime(now)
+  await page.sendMessage('q2')
+  await pass(10)
+  editFile('/own.ts')
+  for (const index of [2, 0]) await page.rewindTo(opened(page).id, idOf(opened(page), index), 'code')
+  const paths = practice.main
+    .callsOf('rewindFiles')
+    .map(([changes]) => (changes as RewindEntry[]).toSorted((one, other) => one.at - other.at).map(({ path }) => path))
+  expect(paths).toEqual([['/own.ts'], ['/agent.ts', '/own.ts', '/own.ts']])
 })
 
 test('a rewind also takes back what agents in the background still write while they end', async () => {

@@ -1,6 +1,14 @@
-import { type Conversation, type SentMessage, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
+import {
+  type Conversation,
+  type Message,
+  type MessagePart,
+  type MessageVariant,
+  type SentMessage,
+  type ToolPart,
+  toolMeta,
+} from '../../../shared/chat/conversation'
 import type { CommandMeta, FileChangeMeta, RewindEntry } from '../../../shared/workspace'
-import { allAnswers, callKey, flattenParts } from './message-parts'
+import { callKey, flattenParts } from './message-parts'
 
 /** What tools did in the user's folders after a message. */
 export interface FileJournal {
@@ -14,16 +22,15 @@ export interface FileJournal {
   commands: number
 }
 
-export function fileChangesAfter(conversation: Conversation, index: number): FileJournal {
-  const since = conversation.messages[index]?.createdAt ?? Infinity
-  const calls = workOn(conversation).filter(part => timeOf(part) > since)
-  const changes = changesBy(calls)
-  const entries = changes.map(({ entry }) => entry).sort((one, other) => one.at - other.at)
+export function fileChangesAfter({ messages }: Conversation, index: number): FileJournal {
+  const work = workIn(messages)
+  const after = work.steps.filter(isAfter(work, index))
+  const changes = changesBy(after)
   return {
-    changes: entries,
-    calls: changes.map(({ key, entry: { path } }) => ({ key, path })),
-    files: [...lastTouches(entries).keys()],
-    commands: calls.filter(part => toolMeta<CommandMeta>(part, 'cmd') && part.status !== 'denied').length,
+    changes: changes.map(({ entry }) => entry),
+    calls: changes.map(({ call, entry: { path } }) => ({ key: callKey(call), path })),
+    files: [...lastTouches(changes).keys()],
+    commands: after.filter(({ call }) => toolMeta<CommandMeta>(call, 'cmd') && call.status !== 'denied').length,
   }
 }
 
@@ -32,11 +39,14 @@ export function fileChangesAfter(conversation: Conversation, index: number): Fil
  * came later, too.
  */
 export function goneWith(call: ToolPart, conversation: Conversation | undefined): Set<string> {
+  const key = callKey(call)
   const { op = 'read', path } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
-  const later = (conversation && contentChanges.includes(op) ? changesBy(workOn(conversation)) : []).filter(
-    ({ entry }) => entry.path === path && entry.at > timeOf(call) && [...contentChanges, 'delete'].includes(entry.op),
-  )
-  return new Set([callKey(call), ...later.map(({ key }) => key)])
+  const changes = conversation && contentChanges.includes(op) ? changesBy(workIn(conversation.messages).steps) : []
+  const place = changes.findIndex(one => callKey(one.call) === key)
+  const later = changes
+    .slice(place < 0 ? changes.length : place)
+    .filter(({ entry }) => entry.path === path && [...contentChanges, 'delete'].includes(entry.op))
+  return new Set([key, ...later.map(one => callKey(one.call))])
 }
 
 const contentChanges: FileChangeMeta['op'][] = ['write', 'edit']
@@ -51,37 +61,98 @@ export interface UserTurn {
 }
 
 /** Oldest first. */
-export function userTurns(conversation: Conversation): UserTurn[] {
-  const entries = changesBy(workOn(conversation)).map(({ entry }) => entry)
-  const times = [...lastTouches(entries.sort((one, other) => one.at - other.at)).values()]
-  return conversation.messages.flatMap((message, index) => {
+export function userTurns({ messages }: Conversation): UserTurn[] {
+  const work = workIn(messages)
+  const touches = [...lastTouches(changesBy(work.steps)).values()]
+  return messages.flatMap((message, index) => {
     if (message.role !== 'user' || message.notice) return []
-    return [{ message, index, filesAfter: times.filter(time => time > message.createdAt).length }]
+    return [{ message, index, filesAfter: touches.filter(isAfter(work, index)).length }]
   })
+}
+
+/** A call that changed files or ran a command. */
+interface Step {
+  call: ToolPart
+  /** The place of its message. */
+  index: number
+  /** Never before what stands above it: the computer's clock may have been set back since. */
+  at: number
+}
+
+interface Work {
+  /** Oldest first. */
+  steps: Step[]
+  /** By the places of the messages. */
+  sentAt: number[]
 }
 
 /** All calls of a conversation, also of answers that are not shown: their changes are on the disk all the same. */
-function workOn({ messages }: Conversation): ToolPart[] {
-  return allAnswers(messages)
-    .flatMap(variant => flattenParts(variant.parts))
-    .filter((part): part is ToolPart => part.type === 'tool' && (part.meta?.kind === 'fs' || part.meta?.kind === 'cmd'))
+function workIn(messages: Message[], since = 0): Work {
+  const steps: Step[] = []
+  const sentAt: number[] = []
+  let latest = since
+  for (const [index, message] of messages.entries()) {
+    latest = Math.max(latest, message.createdAt)
+    sentAt.push(latest)
+    if (message.role === 'user') {
+      const elsewhere = (message.versions ?? []).flatMap(([, ...after]) => workIn(after, latest).steps)
+      steps.push(...elsewhere.map(step => ({ ...step, index })))
+      continue
+    }
+    for (const answer of message.variants) {
+      const own = stepsOf(answer, index, latest)
+      steps.push(...own)
+      const ends = own.flatMap(({ call, at }) => (answer.parts.includes(call) ? at : [])) // an agent's may come later
+      latest = Math.max(latest, answer.finishedAt ?? 0, ...ends)
+    }
+  }
+  return { steps: steps.sort((one, other) => one.at - other.at), sentAt }
 }
 
-function changesBy(calls: ToolPart[]): { key: string; entry: RewindEntry }[] {
-  return calls.flatMap(part => {
-    const meta = toolMeta<FileChangeMeta>(part, 'fs')
-    const entry = meta && part.status === 'done' ? rewindEntry(meta, timeOf(part)) : undefined
-    return entry ? [{ key: callKey(part), entry }] : []
+/** Calls are begun in the order in which they stand, though some end before others. */
+function stepsOf({ parts }: MessageVariant, index: number, since: number): Step[] {
+  const steps: Step[] = []
+  let earliest = since
+  let lastStart = 0
+  for (const part of parts) {
+    if (part.type !== 'tool') continue
+    if (part.startedAt < lastStart) earliest = Math.max(earliest, ...steps.map(({ at }) => at))
+    lastStart = part.startedAt
+    for (const call of flattenParts([part]).filter(isWork))
+      steps.push({ call, index, at: Math.max(earliest, timeOf(call)) })
+  }
+  return steps
+}
+
+const isWork = (part: MessagePart): part is ToolPart =>
+  part.type === 'tool' && (part.meta?.kind === 'fs' || part.meta?.kind === 'cmd')
+
+/** What stands below a message, and what agents of earlier answers did later. */
+function isAfter({ sentAt }: Work, place: number) {
+  const { [place]: since = Number.POSITIVE_INFINITY } = sentAt
+  return ({ index, at }: Step) => (index >= place && place >= 0) || at > since
+}
+
+interface Change extends Step {
+  entry: RewindEntry
+}
+
+function changesBy(steps: Step[]): Change[] {
+  return steps.flatMap(step => {
+    const meta = toolMeta<FileChangeMeta>(step.call, 'fs')
+    const entry = meta && step.call.status === 'done' ? rewindEntry(meta, step.at) : undefined
+    return entry ? [{ ...step, entry }] : []
   })
 }
 
-/** When each file was touched last, the oldest change first. One that was moved is the same file still. */
-function lastTouches(entries: RewindEntry[]): Map<string, number> {
+/** The last change of each file, the oldest first. One that was moved is the same file still. */
+function lastTouches(changes: Change[]): Map<string, Change> {
   const firstPaths = new Map<string, string>()
-  const touches = new Map<string, number>()
-  for (const { path, to, at } of entries) {
+  const touches = new Map<string, Change>()
+  for (const change of changes) {
+    const { path, to } = change.entry
     const file = firstPaths.get(path) ?? path
-    touches.set(file, at)
+    touches.set(file, change)
     firstPaths.delete(path)
     if (to) firstPaths.set(to, file)
   }
