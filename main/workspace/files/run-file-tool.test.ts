@@ -526,7 +526,7 @@ test('an archive tells its files, and gives them out one by one', async () => {
   expect((await take('c.jpg', 'damaged.zip#beach/a b.jpg')).text).toContain('损坏')
   expect((await space.run('read_file', { path: 'cut.zip' })).text).toContain('损坏')
   const edit = { path: 'a.zip/note.txt', old_string: 'a', new_string: 'b' }
-  expect((await space.run('edit_file', edit)).text).toContain('取出')
+  expect((await space.run('edit_file', edit)).text).toContain('存一份')
   space.write('bomb.zip', repeated(zipSync({ 'a.txt': new Uint8Array(10_000_000) }), 5000))
   expect(await take('a.txt', 'bomb.zip#a.txt')).toMatchObject({ ok: true })
 })
@@ -661,6 +661,7 @@ test('an edit that does not fit tells the model what the file says', async () =>
   )
   expect(await hint('function b() {\n\treturn 3\n}')).toMatch(/它的 2 行里有 1 行出现在文件第 2-9 行附近/)
   expect(await hint('function c() {')).toMatch(/文件第 1-4 行附近最像.*\nfunction a\(\) \{\n/s)
+  expect(await hint('return 15.5')).toMatch(/文件第 1-5 行附近最像.*\n\treturn 1\n/s)
   expect(await hint('{\n%\n}')).toContain('文件里也没有相近的内容')
   expect(await hint('x')).toContain('出现了 3 次（第 7 行、第 8 行、第 9 行）')
 })

@@ -25,6 +25,10 @@ test('in a changed line, only the words that came or went are marked', () => {
     '付款期限为[60]天',
     'x = [2]',
   ])
+  expect(marked('-Fee: £1,250.00 a year', '+Fee: £1,350.00 a year')).toEqual([
+    'Fee: £[1,250.00] a year',
+    'Fee: £[1,350.00] a year',
+  ])
   expect(marked('-one thing', '+quite another', '-left alone')).toEqual([undefined, undefined, undefined])
   expect(marked('-one', '-two', '+one two')).toEqual([undefined, undefined, undefined]) // which stands for which?
 })

@@ -43,10 +43,13 @@ const replacePiece: FileTool = async (args, context) => {
   const path = await existingToolPath(args.path, context.roots)
   const before = await statOf(path)
   if (!before) {
-    const isInside = await fileAt(path, context)
+    const isElsewhere = (await fileAt(path, context)) ?? (await context.fileOfChat(valueText(args.path)))
     throw new ToolInputError(
-      isInside
-        ? translate('{0} 在压缩包或邮件里，不能直接改：先用 write_file 的 file 取出，再改那一份', path)
+      isElsewhere
+        ? translate(
+            '{0} 不是文件夹里的文件，不能直接改：先用 write_file 的 file 存一份到文件夹，再改那一份',
+            valueText(args.path),
+          )
         : translate('文件不存在：{0}。新文件请用 write_file', path),
     )
   }

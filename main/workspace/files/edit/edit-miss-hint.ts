@@ -88,9 +88,11 @@ function hintOfPlace({ lines, file, wanted: all }: Passage, length: number): str
 function hintOfLikeness({ lines, file, wanted }: Passage, length: number): string | null {
   const [longest] = wanted.filter(isTelling).sort((a, b) => b.text.length - a.text.length)
   if (!longest) return null
+  const wantedWords = withoutNumbers(longest.text)
   let best = { likeness: 0.5, index: -1 }
   for (const { text, index } of file) {
-    const likeness = likenessOf(text, longest.text)
+    const words = withoutNumbers(text)
+    const likeness = words.includes(wantedWords) ? 1 : likenessOf(words, wantedWords)
     if (likeness > best.likeness) best = { likeness, index }
   }
   if (best.index < 0) return null
@@ -102,6 +104,9 @@ function hintOfLikeness({ lines, file, wanted }: Passage, length: number): strin
     found.text,
   )
 }
+
+/** Most of all, numbers are remembered wrongly. */
+const withoutNumbers = (text: string) => text.replace(/\d[\d.,]*/g, '0')
 
 /** How much of the longer of two texts is their common beginning and end. */
 function likenessOf(one: string, other: string): number {
