@@ -197,10 +197,20 @@ test('who wants to see what was changed gets tracked changes, which Word takes o
   const edit = (old_string: string, new_string: string) =>
     space.run('edit_file', { path: 'a.docx', old_string, new_string, track: true })
   await edit('dont like', "don't really like")
+  await edit('Last', 'Last £1,250.00')
+  await edit('1,250.00', '1,350.00')
+  expect(bodyOf(readFileSync(space.path('a.docx')))).toContain('1,350.00<')
   await edit('line\nThird\n', 'line\nNew\nThird 3\n')
   await edit('Third 3\n', '')
   const file = readFileSync(space.path('a.docx'))
-  expect(docxText(file).split('\n').slice(1)).toEqual(["I don't really like it", 'Second', 'line', 'New', '', 'Last'])
+  expect(docxText(file).split('\n').slice(1)).toEqual([
+    "I don't really like it",
+    'Second',
+    'line',
+    'New',
+    '',
+    'Last £1,350.00',
+  ])
   const refused = bodyOf(file)
     .replace(/<w:p>(?:(?!<\/w:p>).)*<w:ins [^<>]*\/>.*?<\/w:p>/gs, '')
     .replace(/<w:ins .*?<\/w:ins>/gs, '')

@@ -11,10 +11,13 @@ export function isMostlyOf(text: string, words: ReadonlySet<string>): boolean {
   return 2 * own.filter(word => words.has(word)).length > own.length
 }
 
+/** The parts of an amount may each have a look of its own. */
+const partsOf = (text: string) => wordsOf(text).flatMap(word => word.split(/(?<=[.,])|(?=[.,])/))
+
 /** The pieces with another text. Words that stay keep theirs; new ones come to that of the word in whose place they are. */
 export function rewritten<Piece extends TextPiece>(pieces: readonly Piece[], next: string): Piece[] {
   if (pieces.length === 0) throw new ToolInputError(translate('Word 文件里的空行不能写字，请写进它旁边的段落'))
-  const [before, after] = [wordsOf(textOf(pieces)), wordsOf(next)]
+  const [before, after] = [partsOf(textOf(pieces)), partsOf(next)]
   const texts = pieces.map(() => '')
   let [place, target, end, i, j] = [0, 0, pieces[0]?.text.length ?? 0, 0, 0]
   const isFull = () => pieces[target]?.isField || pieces[target]?.isSign
