@@ -104,6 +104,10 @@ export interface CommandMeta {
   cwd: string
   /** The model's few words for the user. */
   description?: string
+  /** The files that it has overwritten, each with the copy taken before. */
+  changes?: RewindEntry[]
+  /** Set by the page once the user took these changes back. */
+  undone?: boolean
   /** Null: killed or never started; absent while it runs. */
   exitCode?: number | null
   /** The end of the output, without terminal escapes. */

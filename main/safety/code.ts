@@ -113,6 +113,9 @@ function words(...lines: string[]): Set<string> {
 const quoted =
   /(?<![\w])([fFrRbBuU]{0,2})("""[\s\S]*?"""|'''[\s\S]*?'''|"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*')|`(?:[^`\\]|\\.)*`/g
 
+/** A file of the project's, which code may run as a command may. */
+export const isOwnModule = /^\.\.?\//
+
 /**
  * The texts in a program, which may name files. Null when it uses a word that isn't known to be harmless. Words are all
  * that counts: without one, there is no way to another program or to writing a file.
@@ -144,7 +147,9 @@ export function textsInCode(code: string, language: 'python' | 'script'): string
       : /[\w)\]]\s*\[(?!\s*\d+\s*\])|\brequire\b(?!\s*\(\s*""\s*\))|\bprocess\b(?!\s*\.\s*\w)|\bfs\b(?!\s*\.\s*(?:readFile|exists|readdir)Sync\b|\s*=\s*require\b)/
   // What a module has under other names than those that are known is reached by going through all of it.
   const modules = [...code.matchAll(/\brequire\s*\(\s*["'`]([^"'`]*)/g)].map(([, name = '']) => name)
-  const isPlain = modules.every(name => /\.json$/.test(name) || /^(?:node:)?(?:fs|path|os|crypto)$/.test(name))
+  const isPlain = modules.every(
+    name => /\.json$/.test(name) || isOwnModule.test(name) || /^(?:node:)?(?:fs|path|os|crypto)$/.test(name),
+  )
   const goesThrough = /\bObject\b|\]\s*\(/.test(rest) && !modules.every(name => name.endsWith('.json'))
   return putTogether.test(rest) || !isPlain || goesThrough ? null : texts
 }

@@ -1,6 +1,7 @@
 export { engines } from './engines'
 export { holdsKeys, keyStart } from './holds-keys'
 export { commandsInLine, getReadyForCommands, judgeCommand } from './is-safe-command'
+export type { Written } from './line'
 export { mayHoldSecrets, mayLeadToSecrets } from './paths'
 export { partsOfChain } from './powershell'
 export { isOwnRepository, programsOf } from './repository'

@@ -1,7 +1,7 @@
 import { isInsideFolders, log } from '../shell'
 import { engines } from './engines'
 import { Judge } from './judge'
-import { Line, MustAsk } from './line'
+import { Line, MustAsk, type Written } from './line'
 import { type ReadLine, readerFor } from './read-line'
 import { programsNamedIn } from './repository'
 import { commandsOf } from './script'
@@ -23,10 +23,12 @@ interface Verdict {
   safe: boolean
   /** What git or Python would run besides, because it lies in the folder. Nobody sees that in the command. */
   programs: string[]
+  /** Where it is seen to write. */
+  written: Written[]
 }
 
 export async function judgeCommand(command: string, cwd: string, roots: readonly string[]): Promise<Verdict> {
-  const unclear = { safe: false, programs: [] }
+  const unclear = { safe: false, programs: [], written: [] }
   if (command.length > longestCommand || !isInsideFolders(cwd, roots)) return unclear
   const read = await reader()
   if (!read) return unclear
@@ -34,7 +36,7 @@ export async function judgeCommand(command: string, cwd: string, roots: readonly
   const isPlain = isHarmless(command, cwd, line)
   const named = (await Promise.all([...line.repositories].map(folder => programsNamedIn(folder)))).flat()
   const programs = [...new Set([...line.programs, ...named])]
-  return { safe: isPlain && programs.length === 0, programs }
+  return { safe: isPlain && programs.length === 0, programs, written: [...line.written.values()] }
 }
 
 function isHarmless(command: string, cwd: string, line: Line): boolean {

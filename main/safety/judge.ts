@@ -106,9 +106,6 @@ export class Judge {
     )
     const output = outcomes.map(outcome => outcome.output).reduce(joined, '')
     for (const { paths, isOutput } of opened.filter(({ writes }) => writes)) {
-      // A file that gets nothing is emptied, and its text is lost. So is one that the same commands read: `sort a > a`.
-      const isLost = isOutput && (output.trim() === '' || this.line.isReadBy(piped, paths, folders))
-      this.line.demand(!isLost || paths.every(path => /^\/(?:dev|tmp)\//.test(path)))
       for (const path of paths) this.line.make(path, folders, isOutput ? output : anything)
       this.line.hasNews = true
     }

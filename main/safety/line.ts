@@ -49,12 +49,23 @@ export interface Outcome {
   output: string
 }
 
+/** A place where a line writes: a file, or a folder that something is copied over. */
+export interface Written {
+  path: string
+  /** What is copied there. */
+  from?: string | undefined
+  /** Nothing stays where it came from. */
+  moves?: boolean | undefined
+}
+
 /** What is known of a line on the way through it. */
 export class Line {
   readonly variables: Variables
   readonly functions = new Map<string, Step>()
   /** Folders that it makes, and the texts of files that it writes. */
   readonly made = new Map<string, string>()
+  /** Each place once. The files that are there lose what they hold. */
+  readonly written = new Map<string, Written>()
   /** Whether files have come that nobody knows yet. */
   hasNews = false
   /** Folders in which it runs git. Their own settings may name programs for that. */
@@ -124,7 +135,45 @@ export class Line {
       const isInto = isFolder(place) || this.made.get(place) === '' || /[\\/]$/.test(to)
       for (const one of placesNamed(resolve(folder, path)))
         for (const copy of placesOfCopy(one, place, isInto)) this.demandWritable(copy, [folder])
+      for (const one of this.filesMeant(path, folder)) {
+        if (isInto) this.write({ path: join(place, basename(one)), from: one, moves })
+        // `cp -r a/. b` and `rsync a/ b` copy what the folder holds.
+        if (!isInto || isFolder(one) || /(?:^|[\\/])\.?$/.test(path))
+          for (const target of this.filesMeant(to, folder)) this.write({ path: target, from: one, moves })
+      }
     }
+  }
+
+  /** Writes to a file, or to all that a pattern stands for. */
+  change(path: string, folders: readonly string[]): void {
+    for (const folder of folders) for (const place of this.filesMeant(path, folder)) this.write({ path: place })
+  }
+
+  /** Those that fit, also of the line's own. When there are none yet, or nobody can tell, the pattern itself. */
+  private filesMeant(path: string, folder: string): string[] {
+    const [place = '', ...found] = placesNamed(resolve(folder, path))
+    const made = [...this.written.values()].map(file => file.path).filter(file => mayStandFor(place, file))
+    const all = [...new Set([...found, ...made])]
+    return all.length > 0 && !this.guesses.has(path) ? all : [place]
+  }
+
+  private write({ path, from, moves }: Written): void {
+    const sources = from === undefined ? [undefined] : this.earlierNames(from)
+    for (const source of sources) {
+      const key = `${path}\n${source ?? ''}`
+      if (this.written.has(key)) continue
+      this.spend(0.1)
+      this.written.set(key, { path, from: source, moves })
+      if (source === undefined) for (const name of this.earlierNames(path)) this.write({ path: name })
+    }
+  }
+
+  /** A name that the line itself has given to a file stands for that file: `mv a b; ls > b`. */
+  private earlierNames(place: string): string[] {
+    const names = [...this.written.values()].flatMap(({ path, from }) =>
+      from !== undefined && (place === path || place.startsWith(path + sep)) ? from + place.slice(path.length) : [],
+    )
+    return names.length > 0 ? names : [place]
   }
 
   /** A patch writes the files that it names, below the folder `into`. */
@@ -133,6 +182,8 @@ export class Line {
     for (const name of filesInPatch(text)) {
       this.spend(1)
       this.demandWritable(join(into, name), folders)
+      // What git puts before the path is none of it: "b/src/a.ts".
+      for (const path of [name, name.replace(/^[^/]*\//, '')]) this.change(join(into, path), folders)
     }
   }
 
@@ -157,7 +208,9 @@ export class Line {
   }
 
   make(path: string, folders: readonly string[], text: string): void {
+    if (path.startsWith('/dev/')) return // `> /dev/null` leaves nothing behind
     for (const folder of folders) this.made.set(resolve(folder, path), text)
+    this.change(path, folders)
   }
 
   noteRepositories(folders: readonly string[], steps: readonly string[]): void {
@@ -179,6 +232,11 @@ export class Line {
       const file = resolve(folder, path)
       return !this.made.has(file) && (!this.hasNews || isFile(file))
     })
+  }
+
+  /** Whether it has written what code gets as a module, by a name that may lack its end. */
+  hasMadeModule(name: string, folders: readonly string[]): boolean {
+    return folders.some(folder => [...this.made.keys()].some(path => path.startsWith(resolve(folder, name))))
   }
 
   /** Whether files came with the line that say what a task does. */

@@ -52,6 +52,8 @@ export interface Program {
   brings?: 'folders' | 'files' | 'anything' | 'downloads' | 'output' | 'copies'
   /** Of its copies, nothing stays where it was. */
   moves?: true
+  /** Further files that it writes to, beside those that an option such as "-o" names. */
+  writes?: (args: readonly Argument[]) => string[]
   /** It changes the files that a patch names. */
   patches?: true
   /** Options that name where its copies go. Without them that is the last word. */
@@ -243,9 +245,10 @@ const table: KnownPrograms = [
   ['shopt', { asks: 'dotglob' }],
 
   // They change files in the folder, as the file tools do.
-  ['touch dos2unix unix2dos', { prints: 'nothing' }],
+  ['touch', { prints: 'nothing' }],
+  ['dos2unix unix2dos', { prints: 'nothing', writes: plainWords }],
   ['compress-archive'],
-  ['gzip gunzip bzip2 bunzip2 xz unxz zstd', { asks: '-c --stdout --to-stdout' }],
+  ['gzip gunzip bzip2 bunzip2 xz unxz zstd', { asks: '-c --stdout --to-stdout', writes: packedOrNot }],
   // Without a file's name, what it reads says which files it changes.
   ['patch', { takes: '-p -i -d', only: args => plainWords(args).length > 0, brings: 'files' }],
   ['mkdir md', { brings: 'folders' }],
@@ -265,7 +268,7 @@ const table: KnownPrograms = [
   ['mv move-item move mi rename-item ren rni', { ...copier, moves: true }],
   ['ln', { asks: '-f --force', brings: 'copies', target: '-t --target-directory' }],
   ['unzip', { asks: '-:', brings: 'anything' }],
-  ['zip', { asks: '-m --move -T --test --unzip-command' }],
+  ['zip', { asks: '-m --move -T --test --unzip-command', writes: args => plainWords(args).slice(0, 1) }],
   [
     'tar bsdtar',
     {
@@ -274,6 +277,7 @@ const table: KnownPrograms = [
       takes: '-C -f -T -X',
       only: isHere,
       brings: 'anything',
+      writes: archiveMade,
     },
   ],
   [
@@ -284,14 +288,9 @@ const table: KnownPrograms = [
       only: args => isHere(args) && !args.some(({ option }) => option.startsWith('--del')),
     },
   ],
-  [
-    'ffmpeg ffprobe convert magick identify pdftotext pdfinfo pdftoppm sox dot optipng',
-    // `|program` is a file to some of them.
-    {
-      only: args => !args.some(({ value }) => /^\||^(?:ephemeral|msl):/.test(value) || network.test(value)),
-      brings: 'output',
-    },
-  ],
+  ['ffprobe identify pdfinfo', { only: readsFiles, shows: true }],
+  ['ffmpeg', { only: readsFiles, brings: 'output', writes: args => plainWords(args).slice(1).slice(-1) }],
+  ['convert magick pdftotext pdftoppm sox dot optipng', { only: readsFiles, brings: 'output', writes: plainWords }],
 
   ['pandoc', { asks: '-F --filter -L --lua-filter --pdf-engine', changes: '-o --output' }],
 
@@ -373,6 +372,8 @@ const table: KnownPrograms = [
   ['npm: install i add init create', { asks: '-g --global --location --force --script-shell', only: isPackage }],
   ['npm, composer: run run-script', { tasks: true, asks: '--script-shell' }],
   ['npm config: get list ls'],
+  ['npm: version', { only: args => plainWords(args).length === 0 }], // with a word it sets the project's
+  ['npm pkg: get'],
   ['npm', { takes: '--prefix -w --workspace -C', asks: '--script-shell' }],
   ['pnpm', { takes: '--filter -F --dir -C' }],
   ['yarn', { takes: '--cwd' }],
@@ -524,6 +525,26 @@ function grep(asks = '', more = ''): Program {
     shows: true,
     prints: 'input',
   }
+}
+
+/** `|program` is a file to some of them. */
+function readsFiles(args: readonly Argument[]): boolean {
+  return !args.some(({ value }) => /^\||^(?:ephemeral|msl):/.test(value) || network.test(value))
+}
+
+/** "a.txt" and "a.txt.gz" take each other's place. */
+function packedOrNot(args: readonly Argument[]): string[] {
+  return plainWords(args).flatMap(name => [
+    name.replace(/\.\w+$/, ''),
+    ...['gz', 'bz2', 'xz', 'zst'].map(end => `${name}.${end}`),
+  ])
+}
+
+/** `tar czf a.tgz b` and `tar -czf a.tgz b`. */
+function archiveMade(args: readonly Argument[]): string[] {
+  const [first = '', second = ''] = plainWords(args)
+  if (/^[a-z]*[cru][a-z]*f/.test(first)) return [second]
+  return hasOption(args, '-c -r -u --create --append --update') ? valuesOf(args, '-f --file') : []
 }
 
 function emptiesFolder(

@@ -3,7 +3,7 @@ import { basename, join, resolve } from 'node:path'
 import { isInsideFolders } from '../shell/disk/folders'
 import { isFile, isFolder } from '../shell/disk/look'
 import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
-import { textsInCode } from './code'
+import { isOwnModule, textsInCode } from './code'
 import { readsNearby, staysHere } from './curl'
 import { git } from './git'
 import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
@@ -57,17 +57,6 @@ export class Runner {
       case 'command':
         if (/^-[vV]/.test(words[0] ?? '')) return stays(someName)
         break
-      case 'out-file':
-      case 'set-content':
-      case 'tee-object':
-        this.line.demand(input.trim() !== '' || (/^set/i.test(name) && words.length > 1))
-        this.line.demand(!this.line.isReadBy(standing.piped, words, folders))
-        break
-      case 'tee':
-        // It would empty the file, also one that the commands before it read.
-        this.line.demand(
-          words.includes('-a') || (input.trim() !== '' && !this.line.isReadBy(standing.piped, words, folders)),
-        )
     }
     return stays(this.runProgram(name, words, standing))
   }
@@ -171,9 +160,11 @@ export class Runner {
   }
 
   /** Files that come with the line, so that nobody knows what they hold. */
-  private noteFiles({ brings, target, moves }: Program, args: readonly Argument[], folders: readonly string[]): void {
+  private noteFiles(program: Program, args: readonly Argument[], folders: readonly string[]): void {
     const { line } = this
+    const { brings, target, moves } = program
     const words = plainWords(args)
+    for (const name of filesWritten(program, args)) line.change(name, folders)
     if (brings === 'folders') for (const word of words) line.make(word, folders, '')
     if (brings === 'anything' && !hasOption(args, '-c --create -t --list -l')) {
       line.hasNews = true
@@ -403,6 +394,8 @@ export class Runner {
     const texts = textsInCode(code, runs === 'python' ? 'python' : 'script')
     this.line.demand(texts !== null && !texts.some(text => mayHoldSecrets(text) || text.includes('://')))
     this.line.demandInside(texts ?? [], standing.folders)
+    const modules = texts?.filter(text => isOwnModule.test(text)) ?? []
+    this.line.demand(!modules.some(name => this.line.hasMadeModule(name, standing.folders)))
     return anything
   }
 
@@ -424,6 +417,17 @@ export class Runner {
     const isBelow = !/^[~\\/]|^[a-z]:|\.\./i.test(path)
     this.line.demandInside(isBelow ? words : [path, ...words], folders)
   }
+}
+
+/** Those that it changes where they lie, and what an option such as "-o" names. */
+function filesWritten({ shows, prints, changes, writes }: Program, args: readonly Argument[]): string[] {
+  if (hasOption(args, changes)) return args.map(({ value }) => value).filter(name => name !== '')
+  if (shows || prints) return writes?.(args) ?? []
+  const named = args.flatMap(({ option, value }, at) => {
+    if (/^(?:-\w*o|--?out[\w-]*)$/i.test(option)) return value || (args[at + 1]?.value ?? '')
+    return /^-o(.+)/.exec(option)?.[1] ?? []
+  })
+  return [...named, ...(writes?.(args) ?? [])].filter(name => name !== '')
 }
 
 /** Of a file, these lead to another one: `Select-Object -ExpandProperty Parent`. */

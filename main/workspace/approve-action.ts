@@ -1,7 +1,8 @@
 import type { ApprovalMode } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import type { ApprovalRequest, WriteApproval } from '../../shared/tools/tool'
-import { isRunByOthers, judgeCommand, steersLaterChats } from '../safety'
+import { isRunByOthers, judgeCommand, steersLaterChats, type Written } from '../safety'
+import { overwritesNothing } from './undo/overwritten-files'
 
 export interface Approver {
   /** Read at this call, so a changed setting counts at once. */
@@ -24,17 +25,19 @@ export async function approveAction(
   return approve({ ...request, scope: `command:${request.detail}\n${request.cwd}` })
 }
 
-/** Whether a command line may run. */
+/** Whether a command line may run. `canUndo`: whether the files that it overwrites could be brought back. */
 export async function approveCommand(
   { roots, ...approver }: Approver & Pick<Writer, 'roots'>,
   title: string,
   command: string,
   cwd: string,
+  canUndo = (written: readonly Written[]) => overwritesNothing(written, roots),
 ): Promise<boolean> {
   if (approver.mode === 'full') return true
-  const { safe, programs } = await judgeCommand(command, cwd, roots)
+  const { safe, programs, written } = await judgeCommand(command, cwd, roots)
+  const isSafe = (await canUndo(written)) && safe
   const request = { risk: 'command', title, detail: command, cwd, ...(programs.length > 0 && { programs }) } as const
-  return approveAction(approver, request, safe)
+  return approveAction(approver, request, isSafe)
 }
 
 export interface Writer extends Approver {

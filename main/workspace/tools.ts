@@ -20,11 +20,14 @@ import { fileIntentPattern, hasOwnWordFile, madeFilesOf, offersFiles } from './f
 import { instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
 import { noteMade } from './git/own-worktrees'
+import { backupsIn } from './undo/backups'
 
 /** The tools with which the model works in the folders that the user opened. */
 export function workspaceTools(program: Program, registry: TaskRegistry, slides?: SlidesHelp): ToolFamily {
   /** For each conversation and agent, the versions of files that it knows. */
   const known = new Map<string, Set<string>>()
+  /** For each conversation, the versions that its commands have left. */
+  const left = new Map<string, Set<string>>()
   return {
     owns: name => isFileTool(name) || name === 'run_command',
     offer(turn) {
@@ -34,12 +37,14 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
       const reader = `${turn.convId} ${sub?.agent.id ?? ''}`
       const versions = known.get(reader) ?? new Set()
       known.set(reader, versions)
+      const own = left.get(turn.convId) ?? new Set()
+      left.set(turn.convId, own)
       if (settings.workspace.commands && modeOf(turn) === 'auto') getReadyForCommands()
       return {
         tools: settings.workspace.commands ? [...fileToolDefs, runCommandToolDef] : fileToolDefs,
         background: () => (sub?.def.omitInstructions ? '' : instructionsPrompt(roots, settings.workspace.folders)),
         async run(call) {
-          const result = await runCall({ program, registry, slides, known: versions }, turn, call)
+          const result = await runCall({ program, registry, slides, known: versions, left: own }, turn, call)
           review.follow(result)
           if (sub?.worktree && isFileTool(call.name)) noteMade(sub.worktree, result)
           return result
@@ -88,9 +93,11 @@ interface Means {
   registry: TaskRegistry
   slides: SlidesHelp | undefined
   known: Set<string>
+  left: Set<string>
 }
 
-async function runCall({ program, registry, slides, known }: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
+async function runCall(means: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
+  const { program, registry, slides, known, left } = means
   const { name, args } = call
   const silent = await silentFolders(turn)
   if (silent) return silent
@@ -102,6 +109,8 @@ async function runCall({ program, registry, slides, known }: Means, turn: Turn, 
     ...approverOf(turn, call),
     roots: turn.roots,
     commands: turn.settings.workspace.commands,
+    backupDir: backupsIn(program.dataDir),
+    left,
     shell: request => runCommandTask(registry, shellContextOf(turn, call), request),
   })
 }

@@ -22,7 +22,7 @@ export function RewindFiles({ convId, since, plan, listed }: RewindFilesProps) {
   const files = plan && 'files' in plan ? plan.files : []
   const lost = files.filter(({ problem }) => problem).length
   const notes = [
-    since.commands > 0 && translate('这之后运行过 {0} 条命令：命令改动的文件不会还原', since.commands),
+    since.commands > 0 && translate('这之后运行过 {0} 条命令：命令改动的文件不一定都能还原', since.commands),
     running > 0 && translate('后台还有 {0} 个任务在进行：还原对话会停掉它们', running),
     lost > 0 && translate('{0} 个没法还原（见上面）', lost),
   ].filter(Boolean)

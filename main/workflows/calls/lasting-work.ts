@@ -28,9 +28,9 @@ export class LastingWork {
       if (event.type !== 'tool_end') return
       const call = calls.get(event.id)
       calls.delete(event.id)
-      const { kind, src, at } = fieldsOf(event.meta)
-      const isChange = kind === 'fs' && at !== undefined && !isApart
-      if (!call || !event.ok || !(src || isChange)) return
+      const { kind, src, at, changes } = fieldsOf(event.meta)
+      const isChange = ((kind === 'fs' && at !== undefined) || (kind === 'cmd' && changes !== undefined)) && !isApart
+      if (!call || !(isChange || (event.ok && src))) return
       const own = { id: `${id}:${event.id}` } // agents may call theirs alike
       this.show({ ...call, ...own, args: call.args.length > longestArgs ? '' : call.args }, requestId)
       this.show({ ...event, ...own, meta: withoutDiff(event.meta) }, requestId)

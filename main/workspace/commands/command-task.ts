@@ -26,6 +26,7 @@ export async function runCommandTask(
   context.signal.throwIfAborted() // nobody would stop it any more
   const command = new CommandTask(registry, context, request)
   const reason = request.background ? 'asked' : await command.waitFor()
+  await request.overwritten?.look(reason === null)
   return reason ? command.goOnInBackground(reason) : command.result()
 }
 
@@ -61,6 +62,7 @@ class CommandTask {
     }
     task.quiet = true
     registry.addShell(task)
+    if (this.card.changes) context.update(this.card) // whatever ends it, the user finds the copies
     const noise = setTimeout(() => {
       task.quiet = false
       registry.changed(task.convId)
@@ -117,13 +119,22 @@ class CommandTask {
       announce.now()
       this.reportEnd()
     })
+    const { overwritten } = request
+    if (overwritten) void task.ended.then(() => overwritten.look(true)).then(() => show.now())
     task.read = task.written()
     return { ok: !shell.exitCode, text: this.backgroundText(why), meta: this.backgroundCard(why), changed: true }
   }
 
   private get card(): CommandMeta {
-    const { command, cwd, description } = this.request
-    return { kind: 'cmd', command, cwd, ...(description && { description }) }
+    const { command, cwd, description, overwritten } = this.request
+    const { changes = [] } = overwritten ?? {}
+    return {
+      kind: 'cmd',
+      command,
+      cwd,
+      ...(description && { description }),
+      ...(changes.length > 0 && { changes }),
+    }
   }
 
   private backgroundCard(why: BackgroundReason): CommandMeta {

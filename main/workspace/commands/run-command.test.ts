@@ -1,7 +1,16 @@
-import { renameSync } from 'node:fs'
+import { existsSync, renameSync, symlinkSync, truncateSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import type { CommandMeta } from '../../../shared/workspace'
+import { lacks } from '../../../tests/lacks'
+import { enginesFromPackages } from '../../safety/engines.fixture'
+import { rewindFiles } from '../undo/rewind-files'
+import { undoFileChange } from '../undo/undo-change'
 import { Workspace } from '../workspace.fixture'
+import { CommandTurn } from './command.fixture'
+import { runCommandTask } from './command-task'
 import { runCommand } from './run-command'
+
+enginesFromPackages()
 
 test('a command whose folder went while the user was asked does not run, and says why', async () => {
   const space = new Workspace({ 'site/a.txt': '' })
@@ -11,6 +20,94 @@ test('a command whose folder went while the user was asked does not run, and say
     return true
   }
   const shell = () => Promise.reject(new Error('it ran'))
-  const result = await runCommand({ command: 'npm test', cwd: 'site' }, { ...space.context, commands: true, shell })
+  const context = { ...space.context, commands: true, left: new Set<string>(), shell }
+  const result = await runCommand({ command: 'npm test', cwd: 'site' }, context)
   expect(result).toMatchObject({ ok: false, text: `Error: 不是文件夹：${site}` })
+})
+
+/** Runs commands as in "Auto". */
+function chatIn(space: Workspace) {
+  const turn = new CommandTurn()
+  const left = new Set<string>()
+  const context = { ...space.context, mode: 'auto' as const, commands: true, left }
+  const run = async (command: string) => {
+    const shell = (request: Parameters<typeof runCommandTask>[2]) =>
+      runCommandTask(turn.registry, turn.context, request)
+    const { changes = [] } = (await runCommand({ command }, { ...context, shell })).meta as CommandMeta
+    return changes
+  }
+  const { backupDir, trash } = space.context
+  return { run, undoing: { folders: [space.root], backupDir, trash } }
+}
+
+test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was asked', async () => {
+  const lines = [
+    'mv new.txt old.txt',
+    'cp -f new.txt old.txt',
+    'install new.txt old.txt',
+    'echo x > old.txt',
+    'echo x >> old.txt',
+    'sort missing > old.txt',
+    'sort -r old.txt > old.txt',
+    'true | tee old.txt',
+    "sed -i 's/o/0/' old.txt",
+    'tar cf old.txt new.txt',
+    'git apply 1.diff',
+    'cp -r from/. .',
+    'cd from && cp old.txt ..',
+    'echo x > link.txt',
+    'ln -s old.txt l && echo x > l',
+    'mv old.txt t && echo x > t',
+    'mkdir t; mv new.txt t; mv t/* old.txt',
+    'for f in old; do echo x > "$f.txt"; done',
+    'ls old.txt | while read f; do echo x > "$f"; done',
+    "find . -name 'old*' -exec cp new.txt {} ';'",
+  ]
+  const files = { 'old.txt': 'old\n', 'new.txt': 'new\n', 'from/old.txt': 'other\n' }
+  const diff = '--- a/old.txt\n+++ b/old.txt\n@@ -1 +1 @@\n-old\n+new\n'
+  const outcomes = lines.map(async line => {
+    const space = new Workspace({ ...files, '1.diff': diff })
+    symlinkSync('old.txt', space.path('link.txt'))
+    const { run, undoing } = chatIn(space)
+    const changes = await run(line)
+    const isChanged = !existsSync(space.path('old.txt')) || space.read('old.txt') !== 'old\n'
+    for (const change of changes) await undoFileChange({ kind: 'fs', ...change }, undoing)
+    return [line, isChanged, space.asked.length, ...Object.keys(files).map(name => space.read(name))]
+  })
+  expect(await Promise.all(outcomes)).toEqual(lines.map(line => [line, true, 0, ...Object.values(files)]))
+})
+
+test.skipIf(lacks.shell)(
+  'what the chat’s commands have left is not copied again, what the user has changed is',
+  async () => {
+    const space = new Workspace({ 'notes.md': 'mine' })
+    const { run, undoing } = chatIn(space)
+    const write = (text: string) => run(`echo ${text} > notes.md`)
+    const first = await write('one')
+    expect([first.length, await write('two'), await run('echo x > made'), await run('echo y > made')]).toEqual([
+      1,
+      [],
+      [],
+      [],
+    ])
+    space.write('notes.md', 'mine again')
+    const second = await write('three')
+    expect(second).toHaveLength(1)
+    // Only moved, it is still the user's.
+    space.write('notes.md', 'moved')
+    await run('mv notes.md other.md')
+    const third = await run('echo x > other.md')
+    await rewindFiles(third, undoing)
+    expect(space.read('other.md')).toBe('moved')
+    await rewindFiles([...first, ...second], undoing)
+    expect(space.read('notes.md')).toBe('mine')
+  },
+)
+
+test.skipIf(lacks.shell)('where no copy can be made, it asks', async () => {
+  const space = new Workspace({ 'a.txt': 'a', 'large.bin': '' })
+  truncateSync(space.path('large.bin'), 600 * 1024 * 1024)
+  const { run } = chatIn(space)
+  expect(await run('cp a.txt large.bin')).toEqual([])
+  expect(space.asked).toHaveLength(1)
 })

@@ -8,6 +8,7 @@ import { type Approver, approveCommand, deniedText } from '../approve-action'
 import { statOf } from '../disk/stat-of'
 import { failureText } from '../failure-text'
 import { resolveToolPath } from '../tool-path'
+import { OverwrittenFiles } from '../undo/overwritten-files'
 import type { ShellRequest } from './shell-task'
 
 const { text, integer, flag } = toolArgument
@@ -16,6 +17,9 @@ export interface CommandContext extends Approver {
   roots: readonly string[]
   /** Whether commands are allowed at this call. */
   commands: boolean
+  backupDir: string
+  /** Versions of files as the chat's commands have left them, by `versionOf`. */
+  left: Set<string>
   /** Runs what has passed the checks. */
   shell(request: ShellRequest): Promise<ToolResult>
 }
@@ -39,16 +43,19 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
   const cwd = await workingFolder(args.cwd, roots)
   const background = args.run_in_background === true
   const title = translate(background ? '在后台运行命令' : '运行命令')
-  if (!(await approveCommand(context, title, command, cwd))) {
+  const overwritten = new OverwrittenFiles(context)
+  if (!(await approveCommand(context, title, command, cwd, written => overwritten.find(written)))) {
     return { ok: false, denied: true, text: deniedText(), meta: { kind: 'cmd', command, cwd } }
   }
   await workingFolder(cwd, roots) // the question may have been open for long
+  await overwritten.copy()
   const description = typeof args.description === 'string' ? ellipsize(args.description.trim(), 80) : ''
   return shell({
     command,
     cwd,
     timeoutSec: numberBetween(args.timeout, 120, 2, 600),
     background,
+    overwritten,
     ...(description && { description }),
   })
 }

@@ -3,6 +3,7 @@ import { lastCharacters, oneLine } from '../../../shared/basics/values'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { within } from '../../../shared/pacing/within'
 import type { CommandMeta } from '../../../shared/workspace'
+import type { OverwrittenFiles } from '../undo/overwritten-files'
 import { pieceOf, roundSeconds, shortOutput } from './command-output'
 import { newTaskId } from './task-id'
 
@@ -15,6 +16,8 @@ export interface ShellRequest {
   /** Do not wait at all. */
   background: boolean
   description?: string
+  /** With their copies. */
+  overwritten?: OverwrittenFiles
 }
 
 /** What a command or monitor needs to know of the tool call that starts it. */

@@ -3,6 +3,7 @@ import { ellipsize } from '../../../shared/basics/values'
 import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { CommandMeta } from '../../../shared/workspace'
+import { baseName } from '../../content/steps/paths'
 import { Terminal } from '../../content/steps/Terminal'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
@@ -10,6 +11,7 @@ import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { CommandIcon, WatchIcon } from '../../kit/icons'
 import { backgroundAgents, stopAgent, useStore, wasStopped } from '../../state'
+import { UndoChangeButton } from '../files/UndoChangeButton'
 import { type CommandOutcome, commandOutcome, commandVerb } from './command-texts'
 import './CommandStep.css'
 
@@ -34,6 +36,7 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
       detail={description || <code>{ellipsize(command, 300)}</code>}
       tip={description || command.length > 60 ? ellipsize(command, 300) : undefined}
       status={outcome ? <Outcome {...outcome} /> : undefined}
+      below={!running && <Overwritten part={part} meta={meta} />}
       reveal={running}
     >
       {(running || inBackground || output || error) && (
@@ -53,6 +56,23 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
     </ToolStep>
   )
 })
+
+function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undefined }) {
+  const { changes = [], undone } = meta ?? {}
+  if (changes.length === 0 || undone) return null
+  const names = changes.map(({ path }) => baseName(path)).join(translate('、'))
+  return (
+    <div className="step-outcome">
+      <p data-tip={changes.map(({ path }) => path).join('\n')}>
+        {translate(
+          '改动了 {0}，原来的内容留了备份。',
+          changes.length > 3 ? translate('{0} 个文件', changes.length) : names,
+        )}
+      </p>
+      <UndoChangeButton part={part} changes={changes.map(change => ({ kind: 'fs', ...change }))} />
+    </div>
+  )
+}
 
 function socketAddress({ ws }: Record<string, unknown>): string {
   return ws !== null && typeof ws === 'object' ? textArg({ ...ws }, 'url') : ''

@@ -114,7 +114,7 @@ function ChangeActions({ part, meta, path, children }: ChangeActionsProps) {
       <Button variant="ghost" size="sm" onClick={() => showInFolder(path)}>
         {translate('在文件夹中显示')}
       </Button>
-      {!meta.undone && (meta.backup || meta.created) && <UndoChangeButton part={part} meta={meta} />}
+      {!meta.undone && (meta.backup || meta.created) && <UndoChangeButton part={part} changes={[meta]} />}
     </div>
   )
 }

@@ -74,7 +74,7 @@ function outcome(part: ToolPart, meta: FileChangeMeta | undefined): ReactNode {
       ) : (
         <Places path={path} to={to} />
       )}
-      {canUndo && <UndoChangeButton part={part} meta={meta} />}
+      {canUndo && <UndoChangeButton part={part} changes={[meta]} />}
     </div>
   )
 }

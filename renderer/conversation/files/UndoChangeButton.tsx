@@ -3,13 +3,16 @@ import type { FileChangeMeta } from '../../../shared/workspace'
 import { UndoButton } from '../../content/steps/UndoButton'
 import { closePreviewOf, ipcClient, markFileChangeUndone, showToast } from '../../state'
 
-/** Takes back what a call did to the user's files. */
-export function UndoChangeButton({ part, meta }: { part: ToolPart; meta: FileChangeMeta }) {
+/** Takes back what a call did to the user's files, the last change first. */
+export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: FileChangeMeta[] }) {
   const undo = async () => {
-    const done = await ipcClient.undoChange(meta)
+    const told = new Set<string>()
+    for (const change of changes.toReversed()) {
+      told.add(await ipcClient.undoChange(change))
+      closePreviewOf(change.op === 'move' ? (change.to ?? '') : change.created ? change.path : '')
+    }
     // It may name the place of a version that came later, which nobody reads in a moment.
-    showToast(done, 'success', { life: Math.max(2600, 100 * done.length) })
-    closePreviewOf(meta.op === 'move' ? (meta.to ?? '') : meta.created ? meta.path : '')
+    for (const done of told) showToast(done, 'success', { life: Math.max(2600, 100 * done.length) })
     return true
   }
   return <UndoButton undo={undo} onUndone={convId => markFileChangeUndone(convId, part)} />

@@ -18,7 +18,7 @@ export interface FileJournal {
   calls: { key: string; path: string }[]
   /** Every file touched, by the path that it had first. */
   files: string[]
-  /** Commands run meanwhile. What they did can't be taken back. */
+  /** Commands run meanwhile. Only what they have overwritten can be taken back. */
   commands: number
 }
 
@@ -40,16 +40,17 @@ export function fileChangesAfter({ messages }: Conversation, index: number): Fil
  */
 export function goneWith(call: ToolPart, conversation: Conversation | undefined): Set<string> {
   const key = callKey(call)
-  const { op = 'read', path } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
-  const changes = conversation && contentChanges.includes(op) ? changesBy(workIn(conversation.messages).steps) : []
+  const changes = conversation ? changesBy(workIn(conversation.messages).steps) : []
   const place = changes.findIndex(one => callKey(one.call) === key)
-  const later = changes
-    .slice(place < 0 ? changes.length : place)
-    .filter(({ entry }) => entry.path === path && [...contentChanges, 'delete'].includes(entry.op))
-  return new Set([key, ...later.map(one => callKey(one.call))])
+  const later = place < 0 ? [] : changes.slice(place)
+  const taken = later.filter(one => callKey(one.call) === key && contentChanges.includes(one.entry.op))
+  const isGone = ({ entry }: Change) =>
+    taken.some(one => one.entry.path === entry.path) && [...contentChanges, 'delete'].includes(entry.op)
+  const left = new Set(later.filter(one => !isGone(one)).map(one => callKey(one.call))) // a command may change several
+  return new Set([key, ...later.map(one => callKey(one.call)).filter(other => !left.has(other))])
 }
 
-const contentChanges: FileChangeMeta['op'][] = ['write', 'edit']
+const contentChanges: RewindEntry['op'][] = ['write', 'edit']
 
 /** A message that the user has sent. */
 export interface UserTurn {
@@ -138,11 +139,16 @@ interface Change extends Step {
 }
 
 function changesBy(steps: Step[]): Change[] {
-  return steps.flatMap(step => {
-    const meta = toolMeta<FileChangeMeta>(step.call, 'fs')
-    const entry = meta && step.call.status === 'done' ? rewindEntry(meta, step.at) : undefined
-    return entry ? [{ ...step, entry }] : []
-  })
+  return steps.flatMap(step => entriesOf(step).map(entry => ({ ...step, entry })))
+}
+
+/** A command may fail, and have overwritten files all the same. */
+function entriesOf({ call, at }: Step): RewindEntry[] {
+  const { changes = [], undone } = toolMeta<CommandMeta>(call, 'cmd') ?? {}
+  if (changes.length > 0) return undone ? [] : changes.map(change => ({ ...change, at }))
+  const meta = toolMeta<FileChangeMeta>(call, 'fs')
+  const entry = meta && call.status === 'done' ? rewindEntry(meta, at) : undefined
+  return entry ? [entry] : []
 }
 
 /** The last change of each file, the oldest first. One that was moved is the same file still. */
@@ -160,7 +166,8 @@ function lastTouches(changes: Change[]): Map<string, Change> {
 }
 
 function timeOf(part: ToolPart): number {
-  return toolMeta<FileChangeMeta>(part, 'fs')?.at ?? part.endedAt ?? part.startedAt
+  const [change] = toolMeta<CommandMeta>(part, 'cmd')?.changes ?? []
+  return change?.at ?? toolMeta<FileChangeMeta>(part, 'fs')?.at ?? part.endedAt ?? part.startedAt
 }
 
 function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined {

@@ -75,7 +75,8 @@ function placeOf(convId: string, msgId: string) {
 /** The calls whose changes are gone. What was skipped can still be undone on its card, or by the next rewind. */
 function takenBack({ calls }: FileJournal, { skipped }: RewindResult): string[] {
   const left = new Set(skipped.map(({ path }) => path))
-  return calls.filter(({ path }) => !left.has(path)).map(({ key }) => key)
+  const kept = new Set(calls.filter(({ path }) => left.has(path)).map(({ key }) => key)) // a command may change several
+  return calls.map(({ key }) => key).filter(key => !kept.has(key))
 }
 
 function cutBefore(convId: string, message: SentMessage): CutMessages | undefined {

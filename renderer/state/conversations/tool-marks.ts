@@ -20,7 +20,8 @@ export function markFileChangeUndone(convId: string, call: ToolPart): void {
 /** Marks changes of files, by their calls' keys, as undone, or takes the mark away again, after an undone rewind. */
 export function markFileChangesUndone(convId: string, calls: ReadonlySet<string>, undone: boolean): void {
   const isMeant = (call: ToolPart) => calls.has(callKey(call))
-  changeCards(convId, 'fs', isMeant, ({ undone: _, ...meta }) => (undone ? { ...meta, undone } : meta))
+  for (const kind of ['fs', 'cmd'])
+    changeCards(convId, kind, isMeant, ({ undone: _, ...meta }) => (undone ? { ...meta, undone } : meta))
   readPreviewAgain()
 }
 

@@ -2,7 +2,7 @@ import type { ReplyTarget } from '../../../../shared/chat/reply-target'
 import type { ChatEvent, TurnEvent } from '../../../../shared/chat/turn-events'
 import type { ModelRef } from '../../../../shared/models/providers'
 import type { ToolMeta } from '../../../../shared/tools/tool'
-import type { FileChangeMeta } from '../../../../shared/workspace'
+import type { CommandMeta, FileChangeMeta } from '../../../../shared/workspace'
 import { saveConversationNow, updateVariant } from '../../conversations/conversation-cache'
 import { loadConversation } from '../../conversations/open-conversation'
 import { ipcClient } from '../../ipc'
@@ -89,11 +89,14 @@ const makingKinds = new Set(['gen', 'pdf', 'draw', 'slides', 'file', 'video'])
 /** What is paid for, took minutes to make or has changed a file of the user's must find its card after a crash. */
 function isPrecious(event: TurnEvent): boolean {
   const inner = innermostEvent(event)
-  if (inner.type === 'tool_end') return inner.ok && (makingKinds.has(inner.meta.kind) || isFileChange(inner.meta))
+  if (inner.type === 'tool_end') return isFileChange(inner.meta) || (inner.ok && makingKinds.has(inner.meta.kind))
   return inner.type === 'gen_job' ? Boolean(inner.job.src) : inner.type === 'gen_start' || event.type === 'steer'
 }
 
-const isFileChange = (meta: ToolMeta) => meta.kind === 'fs' && (meta as FileChangeMeta).at !== undefined
+function isFileChange(meta: ToolMeta): boolean {
+  if (meta.kind === 'cmd') return (meta as CommandMeta).changes !== undefined
+  return meta.kind === 'fs' && (meta as FileChangeMeta).at !== undefined
+}
 
 /** What a service lets us know about its model is kept for later requests. */
 function learnFrom(event: ChatEvent): void {

@@ -63,7 +63,9 @@ function stopTool(part: ToolPart, now: number, ended: Ended): ToolPart {
 /** The card of a call that was cut short, with what it had told by then. */
 function stopCard({ name, args, output, meta }: ToolPart): ToolMeta {
   const error = translate('已停止')
-  if (name === 'run_command') return { kind: 'cmd', command: '', cwd: '', ...(output && { output }), error }
+  if (name === 'run_command') {
+    return { kind: 'cmd', command: '', cwd: '', ...(meta?.kind === 'cmd' && meta), ...(output && { output }), error }
+  }
   if (name === 'agent') return { kind: 'agent', name: subAgentLabel(args), error }
   return { kind: 'other', ...meta, error }
 }

@@ -1,0 +1,146 @@
+import type { BigIntStats } from 'node:fs'
+import { access, constants, lstat, readdir, statfs } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { fitsPattern } from '../../../shared/basics/fits-pattern'
+import type { RewindEntry } from '../../../shared/workspace'
+import type { Written } from '../../safety'
+import { leadsInside, log, realPlaceOf } from '../../shell'
+import { contentHash } from '../disk/content-hash'
+import { largestCopy } from '../disk/guarded-file'
+import { sideBySide } from '../disk/side-by-side'
+import { statOf, versionOf } from '../disk/stat-of'
+import { failureText } from '../failure-text'
+import { skippedFolders } from '../files/search/skipped-folders'
+import { backupFile } from './backups'
+
+/** Nobody waits for the copies of more before a command. */
+const mostFiles = 500
+
+interface Place {
+  roots: readonly string[]
+  backupDir: string
+  /** Versions of files as this chat's commands have left them. With these, nothing of the user's is lost. */
+  left: Set<string>
+}
+
+/** The files that a command overwrites. They are copied before it runs, so that the user can take that back. */
+export class OverwrittenFiles {
+  /** Those that hold something else by now, each with its copy. */
+  changes: RewindEntry[] = []
+  private written: readonly Written[] = []
+  private found = new Map<string, BigIntStats>()
+  private copies: (RewindEntry & { backup: string })[] = []
+
+  constructor(private readonly place: Place) {}
+
+  /** Looks for them, and answers whether all can be copied. */
+  async find(written: readonly Written[]): Promise<boolean> {
+    const search = new Search(this.place)
+    this.found = search.found
+    try {
+      for (const one of written) await search.follow(one)
+      const own = await Promise.all(written.map(one => search.isOwn(one)))
+      this.written = written.filter((_, at) => own[at])
+      const size = [...this.found.values()].reduce((sum, file) => sum + Number(file.size), 0)
+      const drive = await statfs(dirname(this.place.backupDir)).catch(() => null)
+      if (size > Math.min(largestCopy, drive ? drive.bavail * drive.bsize : largestCopy))
+        throw new Error(`${size} bytes`)
+      return true
+    } catch (error) {
+      log('files that a command overwrites are not copied:', failureText(error))
+      this.found = new Map()
+      return false
+    }
+  }
+
+  async copy(): Promise<void> {
+    const at = Date.now()
+    this.copies = await sideBySide([...this.found.keys()], async path => ({
+      op: 'write',
+      path,
+      backup: await backupFile(this.place, path),
+      at,
+    }))
+    this.changes = this.copies // until more is known
+  }
+
+  /** Looks at what has become of them. `isOver`: the command has ended. */
+  async look(isOver: boolean): Promise<void> {
+    const now = await sideBySide(this.copies, async copy => {
+      const after = await contentHash(copy.path)
+      return after === (await contentHash(copy.backup)) ? [] : [{ ...copy, ...(after !== null && { after }) }]
+    })
+    this.changes = now.flat()
+    if (!isOver) return
+    for (const { path } of this.written) {
+      const file = await statOf(path).catch(() => null)
+      if (file?.isFile()) this.place.left.add(versionOf(file))
+    }
+  }
+}
+
+export async function overwritesNothing(written: readonly Written[], roots: readonly string[]): Promise<boolean> {
+  const search = new Search({ roots, left: new Set() })
+  try {
+    for (const one of written) await search.follow(one)
+    return search.found.size === 0
+  } catch {
+    return false
+  }
+}
+
+/** Looks for the files of the open folders that are there already, where something is written. */
+class Search {
+  readonly found = new Map<string, BigIntStats>()
+
+  constructor(private readonly place: Pick<Place, 'roots' | 'left'>) {}
+
+  async follow({ path, from, moves }: Written): Promise<void> {
+    const [folder, name] = [dirname(path), basename(path)]
+    if (name.includes('*'))
+      await this.addAll(folder, name) // it only comes out when the command runs
+    else if (from === undefined) await this.add(path)
+    else await this.compare(from, path, moves)
+  }
+
+  /** What is copied or moved is the command's own only when it has made that. */
+  async isOwn({ path, from }: Written): Promise<boolean> {
+    if (from === undefined) return !basename(path).includes('*')
+    const source = await statOf(from)
+    return !source || this.place.left.has(versionOf(source))
+  }
+
+  /** A folder that is copied over another one overwrites what both have. One that isn't there yet may have anything. */
+  private async compare(from: string, to: string, moves = false): Promise<void> {
+    const [source, target] = await Promise.all([statOf(from), statOf(to)])
+    if (!target) return
+    if (target.isDirectory()) {
+      if (!source) await this.addAll(to, '*')
+      if (!source?.isDirectory()) return
+      for (const name of await readdir(from)) await this.compare(join(from, name), join(to, name), moves)
+    } else if (source?.size !== target.size || source.mtimeNs !== target.mtimeNs) {
+      await this.add(to)
+      if (moves) await this.add(from) // it would be gone when the other comes back
+    }
+  }
+
+  private async addAll(folder: string, pattern: string): Promise<void> {
+    for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+      const { name } = entry
+      if (entry.isDirectory()) {
+        if (!skippedFolders.has(name)) await this.addAll(join(folder, name), pattern)
+      } else if (fitsPattern(name, pattern)) await this.add(join(folder, name))
+    }
+  }
+
+  private async add(named: string): Promise<void> {
+    const isLink = (await lstat(named).catch(() => null))?.isSymbolicLink()
+    const path = isLink ? await realPlaceOf(named) : named
+    const file = await statOf(path)
+    const { roots, left } = this.place
+    if (!file?.isFile() || left.has(versionOf(file)) || !(await leadsInside(path, roots))) return
+    await access(path, constants.R_OK)
+    this.found.set(path, file)
+    if (this.found.size > mostFiles) throw new Error(`more than ${mostFiles}`)
+  }
+}
