@@ -12,7 +12,7 @@ import { elementHtml, type StageOptions } from '../stage/stage'
 import type { Ground } from './ground'
 import type { GroundPainter } from './ground-painter'
 import { isContent, leastContrast } from './legible'
-import { lintSlide } from './lint'
+import { hides, lintSlide } from './lint'
 import { linesOf } from './seen-words'
 
 /**
@@ -31,6 +31,9 @@ export async function judge(laid: LayoutResult, { slides }: DeckSpec, painter: G
     // What is too much for a layout comes out small: that has been said.
     if (isByHand || !laid.warnings.some(told => told.startsWith(at))) lintSlide(els, { page, warn, isByHand })
     const filled = slide.filled?.words.map(({ text, lines }) => ({ text: `"${ellipsize(text, 24)}"`, lines })) ?? []
+    for (const { text, lines } of filled)
+      if (els.some(one => hides(one) && lines.some(({ box }) => liesInside(box, one, 2))))
+        warn(`something is drawn over ${text} — move one of them`)
     const words = [...filled, ...els.flatMap(element => wordsOf(element, stage) ?? [])]
     const ground = await painter.beneathWords(withoutMarks(slide), theme)
     const isTold = ({ text }: PageWords) => laid.warnings.some(told => told.startsWith(at) && told.includes(text))

@@ -65,7 +65,8 @@ function* findings(els: SlideElement[], page: Box): Generator<Finding> {
   }
 }
 
-const hides = (one: SlideElement): one is Shape | ImageElement =>
+/** What lies under it isn't seen. */
+export const hides = (one: SlideElement): one is Shape | ImageElement =>
   one.t === 'image' || ((one.t === 'rect' || one.t === 'ellipse') && isFilled(one) && (one.alpha ?? 1) > 0.5)
 
 function* emptyBoxes(els: SlideElement[], page: Box): Generator<Finding> {

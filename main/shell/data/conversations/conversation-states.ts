@@ -2,13 +2,13 @@ import { allMessages, type Conversation } from '../../../../shared/chat/conversa
 
 /** It has all that the former has, and is later. */
 export function isLaterState(state: Conversation, former: Conversation): boolean {
-  return lastChange(state) > lastChange(former) && !missingIn(state, former)
+  return lastChange(state) > lastChange(former) && missingIn(state, former).length === 0
 }
 
-/** The first message, or variant of an answer, that only the other one has, by its id. */
-export function missingIn(conversation: Conversation, other: Conversation): string | undefined {
+/** The messages, and variants of answers, that only the other one has, by their ids. */
+export function missingIn(conversation: Conversation, other: Conversation): string[] {
   const said = new Set(saidIn(conversation))
-  return saidIn(other).find(id => !said.has(id))
+  return saidIn(other).filter(id => !said.has(id))
 }
 
 function saidIn({ messages }: Conversation): string[] {

@@ -304,8 +304,12 @@ test('what was cut since an export comes back beside what is left, once, with fi
   const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file } as const
   const messages = [newSentMessage({ text: 'Look', attachments: [attachment] }), newAnswerMessage('m', 'p')]
   const exported = conversation('chat', { updatedAt: 1, messages })
-  store.saveConversation(conversation('chat', { updatedAt: 2 }))
-  expect([await store.importAll([exported]), await store.importAll([exported])]).toEqual([1, 0])
+  const came: number[] = []
+  for (const left of [1, 1, 0]) {
+    store.saveConversation(conversation('chat', { updatedAt: 2, messages: messages.slice(0, left) }))
+    came.push(await store.importAll([exported]))
+  }
+  expect(came).toEqual([1, 0, 0])
   expect(titles(store)).toEqual(['chat', 'chat（分支）'])
   const [back] = store.listConversations().flatMap(({ id }) => store.getConversation(id)?.messages[0] ?? [])
   const copy = back?.role === 'user' ? back.attachments?.[0]?.file : undefined

@@ -192,10 +192,10 @@ export class ConversationStore {
   private async importOne(conversation: Conversation, isApart = false): Promise<boolean> {
     const here = this.getConversation(conversation.id)
     if (here && !isLaterState(conversation, here)) {
-      const missing = missingIn(here, conversation)
-      // The next import comes to the same id, and finds there what this one has left.
-      const id = shortDigest(`${conversation.id} ${missing}`, 20)
-      return !!missing && this.importOne({ ...conversation, id }, true)
+      const idsBeside = missingIn(here, conversation).map(said => shortDigest(`${conversation.id} ${said}`, 20))
+      // Under one of them lies what an earlier import has left, also if more was cut since.
+      const id = idsBeside.find(one => this.getConversation(one)) ?? idsBeside[0]
+      return id !== undefined && this.importOne({ ...conversation, id }, true)
     }
     this.deleted.delete(conversation.id)
     this.saveConversation(isApart ? await besideItsOrigin(conversation, this.attachments) : conversation)
