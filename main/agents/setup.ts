@@ -1,11 +1,14 @@
 import { agentNews, agentRequests } from '../../shared/channels/agents'
-import type { AgentNotes, RequestWatcher, ToolFamily, Turn } from '../chat'
+import type { ChatRequest } from '../../shared/chat/chat'
+import { type AgentNotes, deliversNews, type RequestWatcher, type ToolFamily, type Turn } from '../chat'
+import { lastUserText } from '../models'
 import { answerRequests, type Program, tellPages } from '../shell'
 import { abandonWorktree } from '../workspace'
 import { type AgentToolName, refusals } from './calls/refusals'
 import { answerKindRequests } from './kinds/kind-requests'
 import { AgentRegistry } from './registry/agent-registry'
 import { NewsStore } from './registry/news-store'
+import type { Cause } from './registry/note-queue'
 import type { AgentJob, AgentJobEnd } from './runs/run-agent'
 import type { AgentServices } from './services'
 import { TeamTaskStore } from './team/team-task-store'
@@ -52,13 +55,15 @@ export function setup(program: Program): Agents {
       used(request) {
         if (request.convId) registry.notesOf(request.convId).used(request)
       },
+      ledgerOf: ({ convId }) => (convId ? registry.notesOf(convId).ledger : { spent: 0, limit: 0 }),
+      stopped: ({ convId, ledger }) => registry.notesOf(convId).stop(ledger),
       areExpected: convId => registry.expectsResults(convId),
       format: formatAgentNotes,
       view: agentNoteView,
     },
     watcher: {
       started(request) {
-        if (request.convId) registry.notesOf(request.convId).mainStarted(request)
+        if (request.convId) registry.notesOf(request.convId).mainStarted(request, causeOf(request))
       },
       ended({ convId, requestId }) {
         if (convId) registry.notesOf(convId).mainEnded(requestId)
@@ -67,6 +72,11 @@ export function setup(program: Program): Agents {
     agentTools: others => agentTools({ dataDir, registry, savedRuns, teamTasks, ...others }),
     runAgent: async (caller, job) => (await import('./runs/run-agent')).runAgent(caller, job, dataDir),
   }
+}
+
+function causeOf({ cronId, messages }: ChatRequest): Cause {
+  if (cronId) return 'timer'
+  return deliversNews(lastUserText(messages)) ? 'news' : 'user'
 }
 
 /** What the user sees of a conversation's background work, and does to it. */
@@ -105,7 +115,8 @@ function answerTaskRequests({ platform }: Program, registry: AgentRegistry, stor
       agentsMessage(_, convId, id, written) {
         const run = registry.find(convId, id)
         const text = written.trim()
-        return run?.oneShot === false && text !== '' && registry.reach(run, { from: 'the user', text }, 'main') !== null
+        if (run?.oneShot !== false || text === '') return false
+        return registry.reach(run, { from: 'the user', text }, 'main', { spent: 0, limit: 0 }) !== null
       },
       agentsInterrupt: (_, convId, id) => registry.interrupt(convId, id),
       teamTasks: (_, convId) => store.of(convId).tasks,

@@ -40,11 +40,14 @@ interface ChatOptions extends Partial<Areas>, Pick<ModelServiceOptions, 'answer'
   setUp?(program: Program): Partial<Areas>
 }
 
-const idleAreas: Omit<Areas, 'local' | 'generation'> = {
+export const idleAreas: Omit<Areas, 'local' | 'generation'> = {
   families: [],
   watchers: [],
   tasks: { nameOf: () => undefined, allowed: () => false, allow: () => {} },
-  notes: { take: () => [], used: () => {}, areExpected: () => false, format: () => '', view: note => note },
+  notes: {
+    ledgerOf: () => ({ spent: 0, limit: 0 }),
+    ...{ stopped() {}, take: () => [], used() {}, areExpected: () => false, format: () => '', view: note => note },
+  },
   keepPage: () => {},
   drawPdfPage: async () => ({ png: new Uint8Array(), pages: 0 }),
 }

@@ -11,6 +11,7 @@ import type { PageWork } from './requests/page-work'
 import type { SteerQueue } from './requests/steering'
 import type { TurnStart } from './state/turn-course'
 import type { ToolFamily } from './tool-family'
+import type { TokenLedger, Turn } from './turn'
 
 /** What other areas bring to turns. Its code is read at the first one. */
 export interface TurnAreas {
@@ -54,6 +55,10 @@ export interface TurnMedia extends AnswerMedia {
 export interface AgentNotes {
   /** What a request has to be told now. */
   take(request: ChatRequest): AgentNote[]
+  /** Of the task that a request begins. One for which news has woken the assistant goes on with the task of that news. */
+  ledgerOf(request: ChatRequest): TokenLedger
+  /** The user wants no more of a task: its news waits for their next message. */
+  stopped(task: Pick<Turn, 'convId' | 'ledger'>): void
   /** The request has come to a good end. What one that failed was told, the next one is told again. */
   used(request: ChatRequest): void
   /** Agents or workflows are at work whose results will wake the conversation's assistant. */

@@ -49,7 +49,7 @@ export interface Turn {
   plan: PlanStep[]
   /** Where requests made for the turn are booked. */
   readonly account: { taskId: string; feature: UsageFeature }
-  /** What the task has spent. Sub-agents that are given it spend from the same budget. */
+  /** Of the task that it works for at this moment. */
   readonly ledger: TokenLedger
   emit(event: TurnEvent): void
   /** As if the user had pressed stop: ends this turn and those that it works for, up to the main request. */
@@ -113,7 +113,6 @@ export interface NestedTurn {
 export interface SubRun {
   /** The task in the usage book that its requests count towards. */
   taskId: string
-  ledger: TokenLedger
   index: MediaIndex
   agent: TurnAgent
   /** The kind of agent. */
@@ -146,6 +145,10 @@ type AgentFacts = 'id' | 'convId' | 'name' | 'label' | 'type' | 'depth' | 'paren
 export interface TurnAgent extends Readonly<Pick<SavedAgentRun, AgentFacts>> {
   /** Those of its caller. They become narrower when work on narrower ones tells it what to do. */
   terms: Terms
+  /** Of the task that it works for: whoever has last told it what to do pays for it. */
+  ledger: TokenLedger
+  /** Its caller does not wait. */
+  background: boolean
   /** Read before its next step. */
   inbox: AgentMail[]
   /** `plan`: handed in by a teammate that plans first. */
@@ -175,9 +178,15 @@ export interface WorkflowAnswer {
   error?: string
 }
 
-/** Tokens spent by a task. A sub-agent writes into its caller's. */
+/**
+ * What a task has used and may use, in tokens. A message of the user begins a task, and so does each round of a timer; all
+ * that follows from it has the same ledger: agents and what they write to each other, workflows, and the turns for which
+ * their news wakes the assistant.
+ */
 export interface TokenLedger {
   spent: number
-  /** 0: none. */
+  /** 0: not known yet. */
   limit: number
+  /** The user is asked for more, or has refused it. Undefined: the question was taken back. */
+  more?: Promise<boolean | undefined> | undefined
 }

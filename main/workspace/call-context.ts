@@ -93,7 +93,7 @@ function fileOfEarlierChat({ conversations }: Program, { request }: Turn, id: st
   return name && chat && !chat.noMemory ? lastNamed(chat.messages.flatMap(namedFilesOf), name) : undefined
 }
 
-export function shellContextOf({ convId, request, sub, signal }: Turn, call: ToolRun): ShellContext {
+export function shellContextOf({ convId, request, sub, signal, ledger }: Turn, call: ToolRun): ShellContext {
   const agent = sub?.agent
   const at = request.target ?? agent?.at
   return {
@@ -101,6 +101,7 @@ export function shellContextOf({ convId, request, sub, signal }: Turn, call: Too
     parent: agent?.id ?? null,
     depth: agent?.depth ?? 0,
     replyTo: agent?.id ?? 'main',
+    ledger,
     ...(at && { at }),
     path: [...(agent?.path ?? []), call.id],
     update: meta => call.update(meta),

@@ -105,6 +105,7 @@ function newRun(
     convId: turn.convId,
     label,
     type: kind.name,
+    ledger: turn.ledger,
     terms: saved ? narrowest({ ...saved, taskId: terms.taskId }, terms) : terms,
     depth: (parent?.depth ?? 0) + 1,
     parent: parent?.id ?? null,

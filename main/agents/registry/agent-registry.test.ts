@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentNote, AgentsState } from '../../../shared/agents'
+import type { TokenLedger } from '../../chat'
 import type { ShellTask } from '../../workspace'
 import { folderOf } from '../agents.fixture'
 import { formatAgentNotes } from '../words/agent-notes'
@@ -23,6 +24,8 @@ function start() {
   return { registry: open(), states, woken, open }
 }
 
+const task: TokenLedger = { spent: 0, limit: 0 }
+
 const taskOf = (id: string, more: Partial<ShellTask> = {}): ShellTask => ({
   id,
   convId: 'chat',
@@ -32,6 +35,7 @@ const taskOf = (id: string, more: Partial<ShellTask> = {}): ShellTask => ({
   parent: null,
   depth: 1,
   replyTo: 'main',
+  ledger: task,
   background: true,
   quiet: false,
   status: 'running',
@@ -94,16 +98,16 @@ test('foreground commands go to the background, one or all', () => {
 test('the assistant is woken for news, unless it works and reads them anyway', () => {
   const { registry, woken } = start()
   const notes = registry.notesOf('chat')
-  notes.add(note)
+  notes.add(note, task)
   vi.advanceTimersByTime(500)
-  notes.add(note)
+  notes.add(note, task)
   vi.advanceTimersByTime(800)
   expect(woken).toEqual([])
   vi.advanceTimersByTime(100)
   expect(woken).toEqual(['chat'])
 
   notes.mainStarted({ requestId: 'r1' })
-  notes.add(note)
+  notes.add(note, task)
   vi.advanceTimersByTime(5000)
   notes.mainEnded('r1')
   vi.advanceTimersByTime(900)
@@ -115,13 +119,47 @@ test('the assistant is woken for news, unless it works and reads them anyway', (
 test('a turn that was stopped before it read its news is not begun anew for them; the next one is told', () => {
   const { registry, woken } = start()
   const notes = registry.notesOf('chat')
-  notes.add(note)
+  notes.add(note, task)
   vi.advanceTimersByTime(900)
   notes.mainStarted({ requestId: 'r1' })
   notes.mainEnded('r1')
   vi.advanceTimersByTime(5000)
   expect(woken).toEqual(['chat'])
   expect(notes.take({ requestId: 'r2' })).toHaveLength(1)
+})
+
+test('news of a task that the user has stopped waits for their next message, that of other tasks does not', () => {
+  const { registry, woken } = start()
+  const notes = registry.notesOf('chat')
+  const begin = (...request: Parameters<typeof notes.mainStarted>) => {
+    notes.mainStarted(...request)
+    return notes.ledger
+  }
+  const hears = (requestId: string) => notes.take({ requestId }).map(({ agent }) => agent)
+  const first = begin({ requestId: 'r1' })
+  notes.mainEnded('r1')
+  const second = begin({ requestId: 'r2' })
+  notes.stop(second)
+  notes.mainEnded('r2')
+  notes.add({ ...note, agent: 'stopped' }, second)
+  vi.advanceTimersByTime(5000)
+  expect([woken, notes.peek()]).toEqual([[], []])
+  notes.add({ ...note, agent: 'other' }, first)
+  vi.advanceTimersByTime(5000)
+  expect(woken).toEqual(['chat'])
+  expect(begin({ requestId: 'r3' }, 'news')).toBe(first)
+  expect(hears('r3')).toEqual(['other'])
+  notes.used({ requestId: 'r3' })
+  notes.mainEnded('r3')
+  begin({ requestId: 'r4' }, 'timer')
+  expect(hears('r4')).toEqual([])
+  notes.mainEnded('r4')
+  begin({ requestId: 'r5' })
+  expect(hears('r5')).toEqual(['stopped'])
+  notes.mainEnded('r5')
+  notes.add(note, second) // the user has said something since
+  vi.advanceTimersByTime(5000)
+  expect(woken).toEqual(['chat', 'chat'])
 })
 
 test('notes reach the model as tagged blocks that no label can break', () => {
@@ -152,7 +190,7 @@ test('a rewind waits for its agents to end, and news that they had not read yet 
   const facts = { id: 'a1', convId: 'chat', label: 'Ann', status: 'running', background: true, replyTo: 'main', at }
   const run = { ...facts, inbox: [], round: new Round() } as unknown as AgentRun
   registry.add(run)
-  registry.deliver({ convId: 'chat', replyTo: 'a1' }, note)
+  registry.deliver({ convId: 'chat', replyTo: 'a1', ledger: task }, note)
   const ended = vi.fn()
   const abandoned = registry.abandon('chat', ['cut'], true).then(ended)
   await vi.advanceTimersByTimeAsync(1000)
@@ -174,10 +212,10 @@ test('after a restart the assistant is told of what it has not heard, and of wor
       .notesOf('chat')
       .take({ requestId })
       .map(({ agent, kind }) => `${agent} ${kind}`)
-  registry.deliver({ convId: 'chat', replyTo: 'main' }, { ...note, agent: 'heard' })
+  registry.deliver({ convId: 'chat', replyTo: 'main', ledger: task }, { ...note, agent: 'heard' })
   expect(hears(registry, 'r1')).toEqual(['heard failed'])
   registry.notesOf('chat').used({ requestId: 'r1' })
-  registry.deliver({ convId: 'chat', replyTo: 'main' }, { ...note, agent: 'unheard' })
+  registry.deliver({ convId: 'chat', replyTo: 'main', ledger: task }, { ...note, agent: 'unheard' })
   registry.addShell(taskOf('server'))
   registry.addShell(taskOf('waited for', { background: false }))
   const ann = {

@@ -131,12 +131,15 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   /** To the agent that is to be told while it works, else to the main assistant. */
-  deliver({ convId, replyTo, at }: Pick<Task, 'convId' | 'replyTo' | 'at'>, news: Omit<AgentNote, 'id'>): void {
+  deliver(
+    { convId, replyTo, at, ledger }: Pick<Task, 'convId' | 'replyTo' | 'at' | 'ledger'>,
+    news: Omit<AgentNote, 'id'>,
+  ): void {
     const { agents, notes } = this.of(convId)
     const note = { ...news, ...(at && { at: at.variantId }) }
     const run = agents.get(replyTo)
     if (!run || !isAtWork(run)) {
-      notes.add(note)
+      notes.add(note, ledger)
       return
     }
     const sort = note.task === 'command' ? 'background command' : (note.task ?? 'sub-agent')
@@ -144,25 +147,26 @@ export class AgentRegistry implements TaskRegistry {
       from: `${sort} "${note.label}" (${note.agent})`,
       text: formatAgentNotes([note]),
       note: agentNoteView(note),
-      passOn: () => this.conversations.get(convId)?.notes.add(note),
+      passOn: () => this.conversations.get(convId)?.notes.add(note, ledger),
     })
   }
 
   /** Delivers what an agent says, or what there is to say of it. */
   tellOf(
-    { id, convId, label, name, teammate, at }: TurnAgent,
+    { id, convId, label, name, teammate, at, ledger }: TurnAgent,
     replyTo: string,
     news: Pick<AgentNote, 'kind' | 'text' | 'partial'>,
   ): void {
     this.deliver(
-      { convId, replyTo, at },
+      { convId, replyTo, at, ledger },
       { ...news, agent: id, label: (teammate && name) || label, ...(teammate && { teammate }) },
     )
   }
 
   /** An agent at work reads a message before its next step; another goes on with it. Null when it can't. */
-  reach(run: AgentRun, mail: AgentMail, replyTo: string, ledger?: TokenLedger): 'read' | 'woken' | null {
-    if (!isAtWork(run)) return run.resume?.(mail, replyTo, ledger) ? 'woken' : null
+  reach(run: AgentRun, mail: AgentMail, replyTo: string, ledger: TokenLedger): 'read' | 'woken' | null {
+    run.ledger = ledger
+    if (!isAtWork(run)) return run.resume?.(mail, replyTo) ? 'woken' : null
     run.inbox.push(mail)
     return 'read'
   }

@@ -1,6 +1,6 @@
 import type { AgentCall, AgentStatus } from '../../../shared/agents'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import type { AgentMail, TokenLedger, TurnAgent } from '../../chat'
+import type { AgentMail, TurnAgent } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
 import type { Stopper } from '../../workspace'
 import type { Round } from './round'
@@ -23,8 +23,6 @@ export interface AgentRun extends TurnAgent, Readonly<Pick<SavedAgentRun, 'model
   partial: boolean
   /** A teammate that may only read until its plan is done. */
   planning?: true
-  /** Its caller does not wait. */
-  background: boolean
   /** To go on from in a further round. */
   history: ProviderMessage[] | null
   inbox: PassedMail[]
@@ -37,8 +35,8 @@ export interface AgentRun extends TurnAgent, Readonly<Pick<SavedAgentRun, 'model
   replyTo: string
   /** Sends it to the background; present only while its caller waits. */
   detach?(): void
-  /** Starts a further round with a message. It spends from the ledger of the task that sends it, or has one of its own. */
-  resume?(mail: AgentMail, replyTo: string, ledger?: TokenLedger): boolean
+  /** Starts a further round with a message. */
+  resume?(mail: AgentMail, replyTo: string): boolean
   /** Stops it between its rounds. A teammate leaves the team. */
   retire?(by: Stopper): void
 }

@@ -1,5 +1,6 @@
 import type { AgentNote } from '../../../shared/agents'
 import type { ChatRequest } from '../../../shared/chat/chat'
+import type { TokenLedger } from '../../chat'
 import { log } from '../../shell'
 import { newTaskId } from '../../workspace'
 import type { HeldNote } from './news-store'
@@ -10,6 +11,9 @@ const wakeAfterMs = 900
 /** So many that were heard are kept: the answers that heard them may be replaced. */
 const mostHeard = 60
 
+/** Who has begun a request: the user, a timer, or the program for the news that there was. */
+export type Cause = 'user' | 'timer' | 'news'
+
 type Hearer = Pick<ChatRequest, 'requestId' | 'target' | 'answersBefore'>
 
 /** News for the main assistant of one conversation. It reads them in its next step, or is woken for them. */
@@ -18,6 +22,11 @@ export class NoteQueue {
   private waking: NodeJS.Timeout | undefined
   /** The user has stopped all work since the last request began. */
   private isStopped = false
+  /** Of the task for which the last request works. */
+  ledger: TokenLedger = { spent: 0, limit: 0 }
+  /** Tasks that the user has stopped. Their news waits for the user's next message. */
+  private readonly stopped = new Set<TokenLedger>()
+  private readonly ledgers = new WeakMap<HeldNote, TokenLedger>()
 
   constructor(
     private readonly desk: {
@@ -33,9 +42,12 @@ export class NoteQueue {
     return this.notes
   }
 
-  add(note: Omit<AgentNote, 'id'>): void {
+  /** `ledger`: of the task that the news is from. */
+  add(note: Omit<AgentNote, 'id'>, ledger: TokenLedger): void {
     const quiet = this.isStopped && note.kind === 'stopped'
-    this.notes.push({ note: { ...note, id: newTaskId('a') }, heardBy: [], ...(quiet && { quiet }) })
+    const held: HeldNote = { note: { ...note, id: newTaskId('a') }, heardBy: [], ...(quiet && { quiet }) }
+    this.notes.push(held)
+    this.ledgers.set(held, ledger)
     log(`agents: note for the main assistant (${note.kind}) from "${note.label}"`)
     this.desk.changed()
     this.wakeSoon()
@@ -49,7 +61,9 @@ export class NoteQueue {
     const { requestId, target, answersBefore: before } = request
     const isHeard = ({ toldTo, heardBy }: HeldNote) =>
       toldTo === requestId || heardBy.some(answer => before?.includes(answer) ?? true)
-    const due = this.notes.filter(held => isFor(held, before, target?.variantId) && !isHeard(held))
+    const due = this.notes.filter(
+      held => isFor(held, before, target?.variantId) && !isHeard(held) && !this.isOfStopped(held),
+    )
     for (const held of due) held.toldTo = requestId
     if (due.length > 0) this.desk.changed()
     return due.map(({ note }) => note)
@@ -68,7 +82,7 @@ export class NoteQueue {
 
   /** What nobody has been told yet. `answers`: those that the conversation shows. */
   peek(answers?: readonly string[]): AgentNote[] {
-    return this.notes.filter(held => isNews(held) && isFor(held, answers)).map(({ note }) => note)
+    return this.news.filter(held => isFor(held, answers)).map(({ note }) => note)
   }
 
   takeOver(notes: readonly HeldNote[]): void {
@@ -77,7 +91,12 @@ export class NoteQueue {
   }
 
   /** Its first step takes all that there is for it. Ended before that, it isn't begun anew: the user may have stopped it. */
-  mainStarted({ requestId, target, answersBefore }: Hearer): void {
+  mainStarted({ requestId, target, answersBefore }: Hearer, cause: Cause = 'user'): void {
+    const tasks = cause === 'news' ? this.news.flatMap(held => this.ledgers.get(held) ?? []) : []
+    // The one that has spent most may have to ask the user first.
+    const [goesOn] = tasks.sort((one, other) => other.spent - one.spent)
+    this.ledger = goesOn ?? { spent: 0, limit: 0 }
+    if (!goesOn && cause !== 'timer') this.stopped.clear() // the user may also have an answer to news written anew
     this.mainRequest = requestId
     this.isStopped = false
     for (const held of this.notes) if (isFor(held, answersBefore, target?.variantId)) held.quiet = true
@@ -87,6 +106,10 @@ export class NoteQueue {
   /** An assistant that was woken for what ends now might begin it anew. */
   allStopped(): void {
     this.isStopped = true
+  }
+
+  stop(task: TokenLedger): void {
+    this.stopped.add(task)
   }
 
   mainEnded(requestId: string): void {
@@ -106,15 +129,21 @@ export class NoteQueue {
   /** While a request runs, its next step takes the notes. */
   private wakeSoon(): void {
     clearTimeout(this.waking)
-    if (this.mainRequest !== null || !this.notes.some(isNews)) return
+    if (this.mainRequest !== null || this.news.length === 0) return
     this.waking = setTimeout(() => {
-      if (this.mainRequest === null && this.notes.some(isNews)) this.desk.wake()
+      if (this.mainRequest === null && this.news.length > 0) this.desk.wake()
     }, wakeAfterMs)
   }
-}
 
-function isNews({ quiet, toldTo }: HeldNote): boolean {
-  return !quiet && toldTo === undefined
+  /** What the assistant is woken for. */
+  private get news(): HeldNote[] {
+    return this.notes.filter(held => !held.quiet && held.toldTo === undefined && !this.isOfStopped(held))
+  }
+
+  private isOfStopped(held: HeldNote): boolean {
+    const task = this.ledgers.get(held)
+    return task !== undefined && this.stopped.has(task)
+  }
 }
 
 /** Whether the work began in one of these answers. */

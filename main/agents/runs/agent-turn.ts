@@ -21,7 +21,7 @@ export interface AgentMakeup {
 }
 
 /** What a round of an agent begins with. */
-export interface RoundStart extends Pick<SubRun, 'ledger' | 'answered' | 'keep' | 'save' | 'planning' | 'workflow'> {
+export interface RoundStart extends Pick<SubRun, 'answered' | 'keep' | 'save' | 'planning' | 'workflow'> {
   requestId: string
   messages: ProviderMessage[]
   emit(event: TurnEvent): void
@@ -73,7 +73,7 @@ function requestOf(caller: Turn, { run, kind, overrides }: AgentMakeup): ChatReq
   }
 }
 
-type Named = 'id' | 'convId' | 'label' | 'type' | 'depth' | 'model' | 'terms'
+type Named = 'id' | 'convId' | 'label' | 'type' | 'depth' | 'model' | 'terms' | 'ledger'
 
 /** An agent that has done nothing yet. */
 export function newAgentRun(fields: Pick<AgentRun, Named> & Partial<AgentRun>): AgentRun {

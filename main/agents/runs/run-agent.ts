@@ -80,6 +80,8 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
     convId,
     label,
     terms: termsOf(caller),
+    ledger: caller.ledger,
+    background: false, // the script waits
     depth: leafDepth,
     status: 'running',
     oneShot: true,
@@ -96,7 +98,6 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
         { role: 'system', content: paragraphs(job.systemPrompt(kind, place.folders), place.describeWorktree()) },
         { role: 'user', content: asData(job.prompt) },
       ],
-      ledger: { spent: 0, limit: 0 },
       workflow: job.answer,
       answered: () => reply.keep(),
       keep() {}, // it answers once
@@ -108,7 +109,10 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
   )
   unlink()
   const stopped = run.round.signal.aborted
-  const failure = reply.failed ?? (reply.breaksOff ? 'its answer reached the length limit and breaks off' : null)
+  const failure =
+    reply.failed ??
+    (run.round.reason === 'tokens' ? "the task has used up its tokens, and the user didn't allow more" : null) ??
+    (reply.breaksOff ? 'its answer reached the length limit and breaks off' : null)
   const worktreeNote = await place.settle(`${reply.text}\n${valueText(job.answer.value)}`)
   return { ...facts, text: reply.text.trim(), failure, stopped, worktreeNote }
 }

@@ -61,15 +61,25 @@ test('agents that hang or wait in line end with their caller, one in the backgro
 
   await expect.poll(() => team.requestsOf('Apart')).toHaveLength(2)
   await team.page.invoke('agents:stop', convId, 'apart')
-  expect(await team.news(1)).toMatchObject([
-    { kind: 'stopped', text: 'It was stopped by the user before it was done.\n\n[This time it has changed nothing.]' },
-  ])
+  await team.reaches('Apart', 'stopped')
   expect(await team.results(call('send_message', { to: 'Apart', message: 'Go on' }))).toEqual([
     expect.stringMatching(/was stopped by the user: it doesn't go on/),
   ])
+  expect(textsIn(team.service.requests.at(-1)?.body, 'user').join()).toContain('It was stopped by the user before')
   expect(await team.page.invoke('agents:message', convId, 'Apart', '#say Back.')).toBe(true)
   expect(await team.news(1)).toMatchObject([{ kind: 'done', text: 'Back.' }])
   await team.gateIsEmpty()
+})
+
+test('what an agent brings of a task that the user has stopped waits for their next message', async () => {
+  const team = await startAgents()
+  const id = await team.send(`${agent('Scout', '#wait 500 #say Found it.', inBackground)} #then #hang`)
+  await expect.poll(() => team.service.requests).toHaveLength(3)
+  await team.page.invoke('chat:abort', id)
+  await team.reaches('Scout', 'done')
+  expect(await team.page.invoke('agents:notes', convId, ['variant'])).toEqual([])
+  await team.until(await team.send('#say Hello.'))
+  expect(textsIn(team.service.requests.at(-1)?.body, 'user').at(-1)).toContain('Found it.')
 })
 
 test('the user answers an approval inside a run, writes to the agent and sends it to the background', async () => {
@@ -477,23 +487,50 @@ test('an agent goes on with the key that the user has mended', async () => {
   expect(await team.news(1)).toMatchObject([{ text: expect.stringMatching(/Done\.$/) }])
 })
 
-test('a report that an agent had to write when the task had used up its tokens says so', async () => {
+test('agents that are waited for ask once when their task has used up its tokens, and go on where they were', async () => {
   const team = await startAgents({ budget: 40_000 })
-  const id = await team.send(agent('Reader', `#flood 200000 ${call('list_directory')} #then #say So far.`))
-  const asked = (await team.until(id, event => event.type === 'tool_wait')).at(-1)
-  await team.page.invoke('tool:approve', id, asked && 'id' in asked && asked.id, 'allow')
-  await team.until(id)
-  expect(textsIn(team.requestsOf('Reader').at(-1), 'user').at(-1)).toContain('answer now from what you have found')
-  expect(team.service.toolResults().at(-1)).toMatch(/So far\.\n\n\[It reached the task's token limit/)
+  const reader = `#flood 200000 ${call('list_directory')} #then #say So far.`
+  const id = await team.send(`${agent('One', reader)} ${agent('Two', reader)}`)
+  const asking = (await team.until(id, event => event.type === 'agent' && event.event.type === 'tool_wait')).at(-1)
+  const { rid, event } = asking as Extract<ChatEvent, { type: 'agent' }>
+  await team.page.invoke('tool:approve', rid, 'id' in event && event.id, 'session')
+  const told = await team.until(id)
+  expect(JSON.stringify(told).match(/"tool_wait"/g)).toHaveLength(1)
+  expect(team.service.toolResults()).toEqual(Array(2).fill(expect.stringMatching(/So far\.$/)))
+})
+
+test('teammates who only thank each other end with the budget of their task, and the assistant asks before it says a word', async () => {
+  const thanks = (to: string) => `${call('send_message', { to, message: 'Thank you!' })} #then #say Bye.`
+  const team = await startAgents({
+    budget: 60_000,
+    answer: (_, { messages }) => thanks(String(messages[0]?.content).includes('"ann"') ? 'bob' : 'ann'),
+  })
+  const mate = (name: string) => agent(name, 'Be kind.', { teammate: true, name })
+  await team.results(`${mate('ann')} ${mate('bob')} #then #say They talk.`)
+  await expect.poll(() => team.page.heardOn('agents:wake'), { timeout: 60_000 }).toHaveLength(1)
+  const asked = team.service.requests.length
+  const news = { messages: [{ role: 'user' as const, content: '[Tavrin: news from your background tasks]' }] }
+  const woken = await team.send('', news)
+  const question = (await team.until(woken, event => event.type === 'tool_wait')).at(-1)
+  expect(question).toMatchObject({ approval: { risk: 'budget' } })
+  await team.page.invoke('tool:approve', woken, question && 'id' in question && question.id, 'deny')
+  await team.until(woken)
+  expect(team.service.requests).toHaveLength(asked)
+
+  const goOn = await team.send(call('send_message', { to: 'ann', message: 'Go on' })) // a task of its own
+  await team.until(goOn)
+  expect(textsIn(team.service.requests[asked]?.body, 'user').at(-1)).toMatch(/It reached the task's token limit/)
+  await expect.poll(() => team.requestsOf('bob').length).toBeGreaterThan(asked / 2)
 })
 
 test('who has more for an agent to do pays for it, also when the task that started it has used up its budget', async () => {
   const team = await startAgents({ budget: 40_000 })
-  const id = await team.send(`#flood 200000 ${agent('Worker', '#say Ready.')}`)
+  const id = await team.send(`#flood 200000 ${agent('Worker', '#say Ready.', inBackground)}`)
   const asked = (await team.until(id, event => event.type === 'tool_wait')).at(-1)
   await team.page.invoke('tool:approve', id, asked && 'id' in asked && asked.id, 'deny')
+  expect(team.requestsOf('Worker')).toEqual([])
   await team.page.invoke('agents:message', convId, 'Worker', `${call('list_directory')} #then #say Done.`)
-  await team.news(1)
+  await expect.poll(() => team.find('Worker')?.report).toBe('Done.')
   expect(toolsIn(team.requestsOf('Worker').at(-1))).not.toEqual([])
 })
 

@@ -2,7 +2,7 @@ import type { AgentKind } from '../../../shared/agents'
 import type { AgentEvent, TurnEvent } from '../../../shared/chat/turn-events'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
-import type { AgentMail, TokenLedger, Turn } from '../../chat'
+import type { AgentMail, Turn } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
 import { type AgentRunStore, log } from '../../shell'
 import type { Stopper } from '../../workspace'
@@ -28,8 +28,6 @@ interface Origin {
 /** The life of a sub-agent, fork or teammate: round after round, each a turn of its own behind the gate. */
 export class SubAgent {
   readonly run: AgentRun
-  /** That of the task it works for at present. The one that started it may have ended with its budget used up. */
-  private ledger: TokenLedger
   /** Takes the end of the round while the caller waits for it. */
   private waiter: ((end: RoundEnd) => void) | null = null
 
@@ -38,8 +36,7 @@ export class SubAgent {
     private readonly makeup: AgentMakeup,
   ) {
     this.run = makeup.run
-    this.ledger = origin.turn.ledger
-    this.run.resume = (mail, replyTo, ledger) => this.resume(mail, replyTo, ledger)
+    this.run.resume = (mail, replyTo) => this.resume(mail, replyTo)
     this.run.retire = by => this.retire(by)
   }
 
@@ -70,10 +67,9 @@ export class SubAgent {
     })
   }
 
-  private resume({ text, from }: AgentMail, replyTo: string, ledger?: TokenLedger): boolean {
+  private resume({ text, from }: AgentMail, replyTo: string): boolean {
     const { run } = this
     if (!run.history || run.oneShot) return false
-    this.ledger = ledger ?? { spent: 0, limit: this.ledger.limit }
     Object.assign(run, { background: true, replyTo })
     this.goOn(continuedWith(run.history, `[Message from ${from}]: ${text}`), text, from)
     return true
@@ -114,7 +110,7 @@ export class SubAgent {
   }
 
   private async takeTurn(messages: ProviderMessage[]): Promise<ReplyCollector> {
-    const { run, origin, ledger } = this
+    const { run, origin } = this
     const gate = origin.registry.gateOf(run.convId)
     const reply = new ReplyCollector()
     const emit = this.follower(reply)
@@ -137,7 +133,7 @@ export class SubAgent {
     }
     const { requestId } = this
     const answered = () => reply.keep()
-    const round = { requestId, messages: start, emit, answered, keep, save, ledger, planning: run.planning }
+    const round = { requestId, messages: start, emit, answered, keep, save, planning: run.planning }
     await runAgentTurn(origin.turn, { ...this.makeup, kind: this.kind }, round).finally(() => gate.give(run.id))
     return reply
   }
@@ -224,7 +220,7 @@ export class SubAgent {
     const { inbox, status, replyTo, oneShot } = this.run
     const at = inbox.findIndex(mail => !mail.note)
     const [mail] = at < 0 || status === 'stopped' || oneShot ? [] : inbox.splice(at, 1)
-    if (mail && this.resume(mail, replyTo, this.ledger)) return
+    if (mail && this.resume(mail, replyTo)) return
     this.run.inbox = inbox.filter(({ note }) => !note)
     for (const { passOn } of inbox) passOn?.()
   }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { HttpError } from '../../models/errors/http-error'
-import { startChat, textIn } from '../engine.fixture'
+import { idleAreas, startChat, textIn } from '../engine.fixture'
 import type { Generation, GenerationJob } from '../generation'
 
 type Way = Pick<MediaRoute, 'kind' | 'api' | 'template'>
@@ -84,7 +84,7 @@ test('a service that can’t change pictures gets them by chat', async () => {
   const take = vi.fn(() => []) // news for the assistant are no wish for a picture
   const chat = await startChat({
     generation,
-    notes: { take, used() {}, areExpected: () => false, format: () => '', view: note => note },
+    notes: { ...idleAreas.notes, take },
   })
   const events = await chat.ask('#say Bluer now.', { model: 'gpt-image-1', ...edit })
   expect(events[0]).toMatchObject({ type: 'notice', message: expect.stringMatching(/^这个服务不支持图片编辑接口/) })

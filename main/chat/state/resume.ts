@@ -48,6 +48,7 @@ type Progress = Pick<TurnCheckpoint, 'step' | 'messages' | 'taskStart' | 'left'>
 function save(turn: RunningTurn, progress: Progress, now = false): void {
   const { request, engine } = turn
   const { requestId, convId, target, model, ask = '' } = request
+  const { spent, limit } = turn.ledger
   if (!convId || !target || turn.isMedia) return
   const unread = progress.left ? [] : [...engine.steering.waiting(requestId)] // the page gives it back to the user
   const checkpoint: TurnCheckpoint = {
@@ -58,6 +59,7 @@ function save(turn: RunningTurn, progress: Progress, now = false): void {
     model,
     ask,
     updatedAt: Date.now(),
+    ledger: { spent, limit },
     ...progress,
     ...(turn.resumed && { resumed: turn.resumed }),
     ...(unread.length && { unread }),
@@ -78,6 +80,7 @@ export function resumeTask(turn: RunningTurn): void {
   }
   checkpoints.drop(request.resume)
   turn.resumed = left.resumed ?? 1
+  Object.assign(turn.ledger, left.ledger)
   if (left.messages.length > 0) goOnFrom(turn, left)
   for (const { id, text } of left.unread ?? []) {
     turn.dialogue.addNote(wrapSteerMessage(text))

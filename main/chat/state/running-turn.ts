@@ -62,7 +62,7 @@ export class RunningTurn implements Turn {
   /** The folders with which it began. */
   opened: string[] = []
   limits: TurnLimits
-  readonly ledger: TokenLedger
+  private readonly ownLedger: TokenLedger
   readonly media: SubRun['index']
   readonly answerMedia: TurnMedia
   toolsOn = false
@@ -117,7 +117,7 @@ export class RunningTurn implements Turn {
     this.account = { taskId: sub?.taskId ?? request.requestId, feature: sub ? 'agents' : 'chat' }
     this.dialogue = new Dialogue(request.messages)
     this.style = apiStyleOf(this.settings.providers, request)
-    this.ledger = sub?.ledger ?? { spent: 0, limit: 0 }
+    this.ownLedger = engine.notes.ledgerOf(request)
     this.media = sub?.index ?? new MediaList(request.media)
     this.answerMedia = engine.openMedia(signal)
     this.repeats = new RepeatGuard(this.isOllama ? 1 : 2)
@@ -140,6 +140,10 @@ export class RunningTurn implements Turn {
 
   get messages(): ProviderMessage[] {
     return this.dialogue.messages
+  }
+
+  get ledger(): TokenLedger {
+    return this.sub?.agent.ledger ?? this.ownLedger
   }
 
   get reading(): ReadingSizes {

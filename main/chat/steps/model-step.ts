@@ -12,7 +12,7 @@ import { startQuietWatchdog } from './quiet-watchdog'
 
 const citationsOf = perTurn(() => new Map<string, number>())
 
-export const lastRoundNote =
+const lastRoundNote =
   '[Tavrin: that was the last step with tools. No more tool calls: answer now from what you have found so far, and say what is still open.]'
 
 const lastRoundOf = perTurn(() => ({ told: false }))

@@ -21,12 +21,12 @@ function agents(told: TurnEvent[], more: Partial<SubRun> = {}): ToolFamily {
         let history: ProviderMessage[] = []
         const sub = {
           taskId: turn.account.taskId,
-          ledger: turn.ledger,
           index: new MediaList(),
           agent: {
             id: `agent-${id}`,
             label: 'Helper',
             depth: 1,
+            ledger: turn.ledger,
             inbox: [{ from: 'the user', text: 'Hurry' }],
             round: { end() {} },
           } as unknown as AgentRun,

@@ -38,7 +38,6 @@ export async function setUpTurn(turn: RunningTurn): Promise<void> {
   const takesTools = await prepareOllama(turn)
   await openFolders(turn)
   turn.measureLimits()
-  if (!turn.sub) turn.ledger.limit = turn.limits.budget
   warnOfSmallWindow(turn)
   await gatherOffers(turn)
   if (!takesTools) doWithoutTools(turn)

@@ -31,7 +31,10 @@ export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
   const turn = new RunningTurn(engine, start)
   engine.turns.began(turn)
   const working = engine.local.keepKilnorFor(turn.request, work(engine, turn))
-  const end = await working.finally(() => engine.turns.ended(turn))
+  const end = await working.finally(() => {
+    if (turn.signal.aborted && !turn.sub) engine.notes.stopped(turn)
+    engine.turns.ended(turn)
+  })
   turn.dialogue.replace([]) // what goes on in the background holds the turn, and would hold its pictures
   turn.emit(end)
 }
@@ -73,6 +76,8 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   saveProgress(turn, turn.step)
   await giveWay()
   if (turn.signal.aborted) return { type: 'aborted' } // what the user has just said is still theirs
+  const spent = await checkBudget(turn)
+  if (spent) return spent
   makeRoom(turn)
   if (!isPaused(turn)) hearNews(turn)
   turn.sub?.keep(turn.messages)
@@ -89,7 +94,7 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   if (turn.signal.aborted) return { type: 'aborted' } // the answer was whole already, but its calls must not run
 
   const { toolCalls, finish, content, blocks } = step.result
-  if (toolCalls.length > 0) return (await runToolCalls(turn, step)) ?? checkBudget(turn)
+  if (toolCalls.length > 0) return (await runToolCalls(turn, step)) ?? 'next'
   if (finish === 'pause' && blocks?.length && pausesOf(turn).count++ < mostPauses) {
     turn.dialogue.add({ role: 'assistant', content: content || null, _blocks: blocks })
     return 'again'

@@ -1,43 +1,45 @@
-import { ownNote } from '../../../shared/model-texts/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { termsOf } from '../../../shared/tools/leave'
+import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
-import type { Move } from '../state/turn-course'
-import { lastRoundNote } from './model-step'
+import type { TurnEnd } from '../state/turn-course'
 
-/** Asks the user before a task costs more than they have set. */
-export async function checkBudget(turn: RunningTurn): Promise<Move> {
-  const { ledger, limits, sub, answerNow, step } = turn
-  const isSpent = ledger.limit > 0 && ledger.spent >= ledger.limit
-  if (!isSpent || answerNow || step >= limits.steps) return 'next'
-  if (sub) {
-    turn.answerNow = true
-    sub.agent.round.end('tokens') // whoever waits for it must not take its report for the whole
-    turn.dialogue.addNote(ownNote(lastRoundNote))
-    turn.notice(translate('任务用到了单次任务上限，先按已有的结果交回报告'))
-    return 'next'
+/** Before each request to the model: the user is asked before a task costs more than they have set. Null: go on. */
+export async function checkBudget(turn: RunningTurn): Promise<TurnEnd | null> {
+  const { ledger, limits, sub, signal, engine, convId } = turn
+  if (limits.budget === 0) return null
+  ledger.limit ||= limits.budget
+  while (ledger.spent >= ledger.limit) {
+    if (engine.approvals.allows(convId, 'budget', termsOf(turn).taskId)) {
+      ledger.limit = ledger.spent + limits.budget
+      return null
+    }
+    // Its end wakes the assistant, which asks and can have it go on.
+    if (sub?.agent.background) return endWithout(turn)
+    ledger.more ??= askForMore(turn) // once, though many agents may work at the same time
+    const allowed = await untilStopped(signal, ledger.more, undefined)
+    if (signal.aborted) return { type: 'aborted' }
+    if (allowed === false) return endWithout(turn)
   }
-  if (turn.engine.approvals.allows(turn.convId, 'budget', termsOf(turn).taskId)) {
-    ledger.limit += limits.budget
-    return 'next'
-  }
-  const allowed = await askForMore(turn)
-  if (turn.signal.aborted) return { type: 'aborted' }
-  if (allowed) {
-    ledger.limit = ledger.spent + limits.budget
-    return 'next'
-  }
+  return null
+}
+
+function endWithout(turn: RunningTurn): TurnEnd {
+  const { ledger, sub } = turn
+  sub?.agent.round.end('tokens')
   turn.notice(
-    translate(
-      '已按你的选择停下（这个任务共用了约 {0} tokens）。可以在「设置 → 对话」里调整单次任务上限。',
-      formatCount(ledger.spent),
-    ),
+    sub
+      ? translate('任务用到了单次任务上限，它先停在这里')
+      : translate(
+          '已按你的选择停下（这个任务共用了约 {0} tokens）。可以在「设置 → 对话」里调整单次任务上限。',
+          formatCount(ledger.spent),
+        ),
   )
   return { type: 'done' }
 }
 
-async function askForMore(turn: RunningTurn): Promise<boolean> {
-  const { ledger, limits } = turn
+async function askForMore(turn: RunningTurn): Promise<boolean | undefined> {
+  const { ledger, limits, signal, engine } = turn
   const budget = formatCount(limits.budget)
   const card = turn.openCard('budget_check', { spent: ledger.spent, limit: ledger.limit })
   const allowed = await card.approve({
@@ -49,8 +51,10 @@ async function askForMore(turn: RunningTurn): Promise<boolean> {
       budget,
     ),
   })
-  if (!turn.signal.aborted) {
-    card.end(allowed, { kind: 'other', ...(!allowed && { error: translate('已停止') }) }, !allowed)
-  }
+  if (allowed || signal.aborted) ledger.more = undefined
+  if (signal.aborted) return undefined
+  card.end(allowed, { kind: 'other', ...(!allowed && { error: translate('已停止') }) }, !allowed)
+  if (allowed) ledger.limit = ledger.spent + limits.budget
+  else engine.notes.stopped(turn)
   return allowed
 }

@@ -30,7 +30,7 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
   if (run.stoppedBy && run.stoppedBy !== 'user') return
   const kind = status === 'done' || status === 'stopped' ? status : 'failed'
   registry.deliver(
-    { convId, replyTo: 'main', at: run.order.at },
+    { convId, replyTo: 'main', at: run.order.at, ledger: run.order.ledger },
     {
       ...{
         agent: id,

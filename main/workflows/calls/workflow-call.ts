@@ -151,6 +151,7 @@ function orderOf(launch: Launch): RunOrder {
     ...{ requestId, at, script, meta },
     convId: turn.convId,
     callId: call.id,
+    ledger: turn.ledger,
     args: givenArgs(launch) ?? before?.args ?? null,
     budget: budget > 0 ? budget : (before?.budget ?? null),
     concurrency: workflowConcurrency(settings),

@@ -164,6 +164,16 @@ test('the first agent of a sort goes ahead until it begins, and an approval insi
   expect(readFileSync(join(folder, 'a.txt'), 'utf8')).toBe('new')
 })
 
+test('a run stands still when its task has used up its tokens, and one answer of the user lets all its agents go on', async () => {
+  const flows = await startWorkflows({ budget: 40_000 })
+  const reader = `#flood 200000 ${call('list_directory')} #then #say So far.`
+  const running = flows.run(workflow(all(reader, reader, reader)))
+  await expect.poll(async () => (await flows.detail())?.asks.length, { timeout: 30_000 }).toBe(1)
+  const [ask] = (await flows.detail()).asks
+  await flows.page.invoke('tool:approve', ask?.rid, ask?.callId, 'session')
+  expect(JSON.parse((await running).result ?? '')).toEqual(Array(3).fill('So far.'))
+})
+
 test('after a kill a relaunch pays for no finished agent again, until the script asks for something new', async () => {
   const [dataDir, afterKill] = [folderOf(), folderOf()]
   const before = await startWorkflows({ dataDir })

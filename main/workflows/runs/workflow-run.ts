@@ -5,6 +5,7 @@ import type { TurnEvent } from '../../../shared/chat/turn-events'
 import { Postponed } from '../../../shared/pacing/postponed'
 import { Slots } from '../../../shared/pacing/slots'
 import type { WorkflowAction, WorkflowRunView, WorkflowStatus } from '../../../shared/workflows'
+import type { TokenLedger } from '../../chat'
 import { log } from '../../shell'
 import type { Stopper } from '../../workspace'
 import type { FromScript } from '../sandbox/messages'
@@ -23,6 +24,7 @@ export interface RunOrder {
   requestId: string
   at?: ReplyTarget
   callId: string
+  ledger: TokenLedger
   script: string
   meta: WorkflowMeta
   args: unknown

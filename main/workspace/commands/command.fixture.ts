@@ -22,6 +22,7 @@ export class CommandTurn {
     parent: null,
     depth: 0,
     replyTo: 'main',
+    ledger: { spent: 0, limit: 0 },
     path: ['call'],
     update: card => void this.cards.push(card),
     progress: text => {

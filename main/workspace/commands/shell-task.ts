@@ -3,6 +3,7 @@ import { lastCharacters, oneLine } from '../../../shared/basics/values'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { within } from '../../../shared/pacing/within'
 import type { CommandMeta } from '../../../shared/workspace'
+import type { TokenLedger } from '../../chat'
 import type { OverwrittenFiles } from '../undo/overwritten-files'
 import { pieceOf, roundSeconds, shortOutput } from './command-output'
 import { newTaskId } from './task-id'
@@ -30,6 +31,7 @@ export interface ShellContext {
   depth: number
   /** Who is told of its end: a sub-agent's id, or "main". */
   replyTo: string
+  ledger: TokenLedger
   /** The message that shows the call. */
   at?: ReplyTarget
   /** Tool calls from the main turn down to this one. */
@@ -56,6 +58,8 @@ export interface ShellTask {
   depth: number
   /** Who is told of its end: a sub-agent's id, or "main". */
   replyTo: string
+  /** Of the task that it belongs to. */
+  ledger: TokenLedger
   background: boolean
   /** A foreground command in its first seconds, not listed yet. */
   quiet: boolean
@@ -101,13 +105,14 @@ type Work = Pick<ShellTask, 'kind' | 'label' | 'command' | 'output' | 'written' 
 
 /** A task that begins now. */
 export function newShellTask(context: ShellContext, work: Work): ShellTask {
-  const { convId, parent, depth, replyTo, at, path } = context
+  const { convId, parent, depth, replyTo, ledger, at, path } = context
   return {
     id: newTaskId(work.kind === 'monitor' ? 'm' : 'b'),
     convId,
     parent,
     depth: depth + 1,
     replyTo,
+    ledger,
     ...(at && { at }),
     path,
     ...work,

@@ -32,6 +32,8 @@ export interface TurnCheckpoint {
   /** What the user asked, at most 200 characters. */
   ask: string
   updatedAt: number
+  /** Tokens that the task had used, and might use. */
+  ledger?: { spent: number; limit: number }
   /** How often the task was taken up again. */
   resumed?: number
   /** What the user had said into the turn and the model had not read yet. */
@@ -61,7 +63,11 @@ const checkpointShape = shape.record<TurnCheckpoint>(
     ask: shape.or(shape.text, ''),
     updatedAt: shape.number,
   },
-  { resumed: shape.number, unread: shape.list(shape.record<SteerMessage>({ id: shape.text, text: shape.text })) },
+  {
+    ledger: shape.record({ spent: shape.number, limit: shape.number }),
+    resumed: shape.number,
+    unread: shape.list(shape.record<SteerMessage>({ id: shape.text, text: shape.text })),
+  },
 )
 
 /** The progress of running turns, one file for each request. */
