@@ -26,7 +26,7 @@ export function BackupSection() {
     <SettingsSection
       title={translate('备份')}
       desc={translate(
-        '模型修改、覆盖或删除文件之前，会先把原来的版本复制到这里：改动卡片上的「撤销」和「回到之前」（在输入框里连按两下 Esc）都是用它恢复的。删除的文件同时进回收站。只留最近 30 个有备份的日子。',
+        '模型修改、覆盖或删除文件之前，会先把原来的版本复制到这里：改动卡片上的「撤销」和「回到之前」（在输入框里连按两下 Esc）都是用它恢复的。删除的文件同时进回收站。只保留最近 30 个有改动的日子的备份。',
       )}
     >
       <SettingRow label={translate('备份占用')} hint={info ? translate('{0} 个文件', info.count) : ' '}>
