@@ -38,6 +38,7 @@ export function browserForTests() {
       signal,
       card: { approve, show() {} },
       assertOpen: async () => {},
+      mode: 'auto' as const,
       vision: false,
       full: false,
     }

@@ -1,6 +1,7 @@
 import { anyOf } from '../../shared/basics/any-of'
 import { asText } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
+import { modeOf } from '../../shared/tools/leave'
 import type { ToolResult } from '../../shared/tools/tool'
 import type { ToolFamily, ToolRun } from '../chat'
 import type { Program } from '../shell'
@@ -45,7 +46,8 @@ export function browserTools(
           const { runBrowserTool } = await import('./tool/run-browser-tool')
           const assertOpen = (address: string) => nearby.assertOpen(address, turn, call)
           const context = { tabs, convId, attachments, signal, card: call, assertOpen, vision, full: turn.reading.full }
-          return { ...(await runBrowserTool(call.args, { ...context, first: ++calls === 1 })), changed: true }
+          const more = { mode: modeOf(turn), first: ++calls === 1 }
+          return { ...(await runBrowserTool(call.args, { ...context, ...more })), changed: true }
         },
       }
     },

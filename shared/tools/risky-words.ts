@@ -37,11 +37,23 @@ export const inOtherLanguages = {
   password: /密碼|パスワード|암호|비밀번호|пароль|passwort|kennwort|mot de passe|contraseña|\bsenha\b/i,
 }
 
+/** Buttons that say no to what is asked, also to having something saved. */
+export const refuses = anyOf(
+  /^(no|don.?t|do not)\b(?!.*\b(and|yes|continue)\b)|^(否|不|いいえ|아니)|^(nein|nicht|non?|ne pas|não|нет|не)(?![a-zà-ÿа-я])/,
+  /without saving|不保存|不儲存|保存しない|저장 ?안|ohne (zu )?speichern|sans enregistrer|sin guardar|senza salvare|sem salvar|без сохранения/,
+)
+/** Buttons that take the question away. */
+export const cancels = anyOf(
+  /^(cancel|abort|back|keep)\b(?!.*\b(and|yes|continue)\b)|^(取消|返回|保留|キャンセル|취소)/,
+  /^(abbrechen|behalten|annuler|cancelar|annulla|отмена)(?![a-zà-ÿа-я])/,
+)
 /** Buttons that let things be as they are, or only tell more. */
 export const declines = anyOf(
-  /^(no|cancel|close|abort|stop|pause|back|keep|skip|later|not now|don.?t|do not|never|help|details|more|show|hide|browse)\b(?!.*\b(and|yes|continue)\b)/,
-  /^(否|不|取消|关闭|返回|保留|跳过|稍后|以后|暂|帮助|详|查看|更多|關閉|稍後|いいえ|キャンセル|閉じる|아니|취소|닫기)/,
-  /^(nein|abbrechen|schließen|nicht|behalten|hilfe|non?|annuler|fermer|cancelar|cerrar|annulla|chiudi|нет|отмена|закрыть)(?![a-zà-ÿа-я])/,
+  refuses,
+  cancels,
+  /^(close|stop|pause|skip|later|not now|never|help|details|more|show|hide|browse)\b(?!.*\b(and|yes|continue)\b)/,
+  /^(关闭|跳过|稍后|以后|暂|帮助|详|查看|更多|關閉|稍後|閉じる|닫기)/,
+  /^(schließen|hilfe|fermer|cerrar|chiudi|закрыть)(?![a-zà-ÿа-я])/,
 )
 
 /** What people read: no marks of shortcut letters, nor the gaps that some programs put between two Chinese characters. */

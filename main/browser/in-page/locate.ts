@@ -1,8 +1,8 @@
+import { formFacts, questionAround } from './around'
 import {
   actionable,
   activeElement,
   clip,
-  dialogs,
   gridCells,
   hrefOf,
   interactiveRoles,
@@ -14,8 +14,8 @@ import {
   standInOf,
   typeOf,
 } from './elements'
-import { nameOf, wordsOn } from './names'
-import type { ElementLocation, ElementPlace, FormFacts, Point } from './records'
+import { nameOf } from './names'
+import type { ElementLocation, ElementPlace, Point } from './records'
 import { elementOf } from './refs'
 
 const markId = '__tavrin_mark'
@@ -26,8 +26,9 @@ export function locate(ref: number): ElementLocation | null {
   const element = elementOf(ref)
   if (!element) return null
   const own = { ...locationOf(element), ...placeInView(element, boxOf) }
+  const pressed = elementAt(element, own)
   const standIn = standInOf(element)
-  if (!standIn || elementAt(element, own) === element) return own
+  if (!standIn || pressed === element) return { ...own, form: formFacts(pressed ?? element) }
   return { ...own, ...placeInView(standIn, standIn.matches('label') ? startOf : boxOf) }
 }
 
@@ -143,11 +144,6 @@ function locationOf(element: HTMLElement): ElementLocation {
   }
 }
 
-function questionAround(element: HTMLElement): string {
-  const dialog = element.closest<HTMLElement>(dialogs)
-  return dialog && !dialog.querySelector('input:not([type=hidden]), textarea, select') ? clip(wordsOn(dialog), 300) : ''
-}
-
 /** Of a link that runs over two lines its larger part: the middle of both may be the text between them. */
 function boxOf(element: Element): DOMRect {
   const parts = [...element.getClientRects()].sort((a, b) => b.width * b.height - a.width * a.height)
@@ -169,17 +165,4 @@ function coverOf(element: Element, point: Point): string {
 function isInside(inner: Element, outer: Element): boolean {
   for (let at: Element | null = inner; at; at = parentOf(at)) if (at === outer) return true
   return false
-}
-
-function formFacts(element: HTMLElement): FormFacts | null {
-  const form = (element as Partial<HTMLInputElement>).form ?? element.closest('form')
-  if (!form) return null
-  const words = ['action', 'id', 'class', 'aria-label'].map(name => form.getAttribute(name)).join(' ')
-  const button = form.querySelector<HTMLElement>('button:not([type]), [type=submit], input[type=image]')
-  return {
-    button: button ? nameOf(button, 'button') : '',
-    search: form.matches('[role=search], :has(input[type=search])') || /search|搜索|查找|query/i.test(words),
-    password: form.querySelector('input[type=password]') !== null,
-    fields: form.querySelectorAll('input:not([type=hidden]), textarea, select').length,
-  }
 }

@@ -61,13 +61,17 @@ export interface ElementLocation extends ElementPlace {
   /** One of a grid, which opens a field in its place. */
   isCell: boolean
   form: FormFacts | null
-  /** What the dialog around it asks. Empty where there is none, or it has fields to fill in. */
+  /** What the dialog or the box around it asks. Empty where that is nothing. */
   question: string
   /** What lies on top of the point, if anything. */
   covered: string
 }
 
 export interface FormFacts {
+  /** The element sends the form when it is pressed. */
+  submits: boolean
+  /** The form changes something where it is sent: one that only asks for a page is sent in its address. */
+  posts: boolean
   search: boolean
   /** The form holds a password box. */
   password: boolean

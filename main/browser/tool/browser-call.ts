@@ -1,3 +1,4 @@
+import type { ApprovalMode } from '../../../shared/settings/settings'
 import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
 import type { ToolCard } from '../../chat'
 import type { AttachmentStore } from '../../shell'
@@ -12,6 +13,8 @@ export interface BrowserToolContext {
   card: Pick<ToolCard, 'approve' | 'show'>
   /** Fails when the user doesn't want the model to read what is there. */
   assertOpen(address: string): Promise<void>
+  /** How much the user wants to be asked. */
+  mode: ApprovalMode
   /** The model can see pictures. */
   vision: boolean
   /** The model gets more of a page. */

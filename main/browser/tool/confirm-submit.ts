@@ -3,7 +3,7 @@ import { siteOf } from '../../../shared/basics/addresses'
 import { ellipsize } from '../../../shared/basics/values'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
-import { inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
+import { riskOfAnswer } from '../../../shared/tools/risky-questions'
 import type { ElementLocation, ElementPlace } from '../in-page/records'
 import type { BrowserTab } from '../tabs/tab'
 import type { BrowserCall } from './browser-call'
@@ -15,7 +15,7 @@ const cutOut = { width: 560, height: 320 }
 
 /** True when nothing is paid, deleted or sent by it, or the user allows that. */
 export async function confirmBrowserSubmit(call: BrowserCall, element: ElementLocation, enter: boolean) {
-  const submission = needsSubmitConfirmation(element, enter)
+  const submission = needsSubmitConfirmation(element, enter, call.mode)
   if (!submission) return true
   const what = ellipsize(submission.what, 40)
   const title = enter ? translate('在网页上提交「{0}」', what) : translate('在网页上点「{0}」', what)
@@ -25,7 +25,7 @@ export async function confirmBrowserSubmit(call: BrowserCall, element: ElementLo
 /** A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. */
 export function confirmForPage(call: BrowserCall, question: string): Promise<boolean> {
   const title = translate('网页要你确认：{0}', question)
-  return askOnPage(call, title, null, payWords.test(question) || inOtherLanguages.pay.test(question))
+  return askOnPage(call, title, null, riskOfAnswer('', question)?.risk === 'pay')
 }
 
 /** A site can be allowed for the whole chat, a payment never. */

@@ -62,13 +62,13 @@ async function findToClick({ tab, args, show }: BrowserCall): Promise<ElementLoc
 
 /** Where the element is once it may be clicked: the page goes on while a question stands. */
 async function allowedClick(call: BrowserCall, element: ElementLocation): Promise<ElementLocation> {
-  const asked = needsSubmitConfirmation(element, false)
+  const asked = needsSubmitConfirmation(element, false, call.mode)
   if (!asked) return element
   if (!(await confirmBrowserSubmit(call, element, false))) {
     throw declined(`the user did not allow clicking "${element.name}". Don't do it another way; ask what they want.`)
   }
   const now = await findToClick(call)
-  const hasBecomePayment = !asked.pay && needsSubmitConfirmation(now, false)?.pay
+  const hasBecomePayment = !asked.pay && needsSubmitConfirmation(now, false, call.mode)?.pay
   return hasBecomePayment ? allowedClick(call, now) : now
 }
 
@@ -89,10 +89,9 @@ export const type: Action = async call => {
   const clears = args.text === '' && args.append !== true
   const field = await findField(call)
   const form = field.tag === 'input' && lookUp(pickerForms, field.type)
-  let written = field
   if (form && (text || clears)) await fill(call, text.trim(), form)
   else {
-    written = await focusField(call, field)
+    const written = await focusField(call, field)
     // A line break in a box of one line would submit its form unasked.
     if (text) await write(tab, written.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
     // With nothing selected, the key would take away the last choice of a field that holds several.
@@ -102,7 +101,7 @@ export const type: Action = async call => {
   const what = text ? `Typed ${JSON.stringify(ellipsize(text, 200))} into` : clears ? 'Cleared' : 'Typed nothing into'
   const typed = `${what} [${refIn(args)}] "${field.name}"`
   if (args.submit !== true && !field.isCell) return `${typed}.` // a cell takes its text only then
-  if (!(await confirmBrowserSubmit(call, field.isCell ? written : field, true))) {
+  if (!(await mayPress(call, 'Enter'))) {
     throw declined(`typed, but the user did not allow submitting "${field.name || 'the form'}".`)
   }
   await tab.pressKey('Enter')
@@ -192,18 +191,23 @@ export const press: Action = async call => {
   return `Pressed ${given}.`
 }
 
+const moves = /^(Escape|Tab|Up|Down|Left|Right|PageUp|PageDown|Home|End)$/
+
 /**
- * Enter submits a form, the space bar clicks a button, what deletes letters in a field deletes mails and files beside it,
- * and one character after the other would spell a password.
+ * In a text field, keys write, and Enter submits. Enter and the space bar press a button or a link that has the keyboard.
+ * All others are commands of the page: one deletes a mail, another one sends it.
  */
 async function mayPress(call: BrowserCall, key: string): Promise<boolean> {
-  const writes = key.length === 1 || key === 'Space'
-  const deletes = key === 'Delete' || key === 'Backspace'
-  if (!writes && !deletes && key !== 'Enter') return true
+  if (moves.test(key)) return true
   const element = await askPage(call.tab, 'focused').catch(() => null)
-  if (writes) refusePassword(element, 'what has the keyboard')
-  if (key !== 'Enter' && element && takesText(element)) return true
-  if (deletes) return askOnPage(call, translate('在网页上按 {0} 键，可能会删除选中的内容', key), element)
-  if (!element || key.length === 1) return true
-  return confirmBrowserSubmit(call, element, key === 'Enter')
+  // One character after the other would spell a password.
+  if (key.length === 1 || key === 'Space') refusePassword(element, 'what has the keyboard')
+  if (element && takesText(element) && key !== 'Enter') return true
+  if (key === 'Space' && !element) return true // it scrolls
+  const isFree = call.mode === 'full'
+  if (element && (key === 'Enter' || key === 'Space') && (element.role || isFree)) {
+    return confirmBrowserSubmit(call, element, key === 'Enter')
+  }
+  if (isFree && key !== 'Delete' && key !== 'Backspace') return true
+  return askOnPage(call, translate('在网页上按 {0} 键，可能会删除或发送内容', key), element)
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ElementLocation } from '../in-page/records'
 import { needsSubmitConfirmation } from './submit-rules'
 
-const form = { search: false, password: false, fields: 2, button: 'Next' }
+const form = { submits: true, posts: false, search: false, password: false, fields: 2, button: 'Next' }
 const field = { role: 'textbox', tag: 'input' }
 
 test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | null]>([
@@ -17,7 +17,8 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
   ['How the harbour came to accept its largest ship ever', { role: 'link' }, 'click', null],
   ['Comments', { role: 'tab' }, 'click', null],
   ['Next', { form }, 'click', 'ask'],
-  ['Next', { form, type: 'button' }, 'click', null],
+  ['Next', { form: { ...form, submits: false } }, 'click', null],
+  ['×', { form: { ...form, posts: true, fields: 0 } }, 'click', 'ask'],
   ['City', { ...field, form }, 'click', null],
   ['City', { ...field, form: { ...form, search: true } }, 'enter', null],
   ['City', { ...field, form: { ...form, fields: 1 } }, 'enter', null],
@@ -31,7 +32,10 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
   ['清除筛选', {}, 'click', null],
   ['Yes', { question: 'Remove 3 projects? This can’t be undone.' }, 'click', 'ask'],
   ['Cancel', { question: 'Remove 3 projects? This can’t be undone.' }, 'click', null],
-  ['Got it', { question: 'We use cookies. You can delete them in your browser.' }, 'click', null],
+  ['Yes', { question: 'Pay €99 now?' }, 'click', 'pay'],
+  ['好的', { question: '确认支付 99 元？' }, 'click', 'pay'],
+  ['OK', { question: 'Send this to all 300 members?' }, 'click', 'ask'],
+  ['Yes', { question: 'Would you like a tour?' }, 'click', null],
 ])('"%s" %j, by %s: %s', (name, facts, how, asked) => {
   const element = {
     name,
@@ -42,6 +46,6 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
     question: '',
     ...facts,
   } as ElementLocation
-  const submission = needsSubmitConfirmation(element, how === 'enter')
+  const submission = needsSubmitConfirmation(element, how === 'enter', 'auto')
   expect(submission && (submission.pay ? 'pay' : 'ask')).toBe(asked)
 })

@@ -1,6 +1,8 @@
 import { anyOf } from '../../../shared/basics/any-of'
+import type { ApprovalMode } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
-import { asRead, declines, deleteWords, inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
+import { riskOfAnswer } from '../../../shared/tools/risky-questions'
+import { asRead, deleteWords, inOtherLanguages, payWords, refuses } from '../../../shared/tools/risky-words'
 import type { ElementLocation } from '../in-page/records'
 
 const sendWords = anyOf(
@@ -21,13 +23,16 @@ export interface Submission {
 
 export const takesText = ({ role }: ElementLocation) => /^(textbox|searchbox|combobox|spinbutton)$/.test(role)
 
-const asksToDelete = (question: string) =>
-  /[?？]|undone|确定|是否|不可|无法/.test(question) &&
-  (deleteWords.test(question) || inOtherLanguages.delete.test(question))
-
-/** Whether a click on the element, or Enter in it, pays, deletes or sends something. */
-export function needsSubmitConfirmation(element: ElementLocation, enter: boolean): Submission | null {
-  const { role, tag, type, form } = element
+/**
+ * Whether a click on the element, or Enter in it, pays, deletes or sends something. Who wants no questions at all is only
+ * asked where the control itself says so, or a deletion stands above it.
+ */
+export function needsSubmitConfirmation(
+  element: ElementLocation,
+  enter: boolean,
+  mode: ApprovalMode,
+): Submission | null {
+  const { role, tag, form } = element
   if (!enter && (role === 'tab' || takesText(element))) return null // it only shows more, or takes the keyboard
   const name = asRead(element.name)
   const isShort = name.length <= longestCommand
@@ -42,13 +47,15 @@ export function needsSubmitConfirmation(element: ElementLocation, enter: boolean
   if (payWords.test(button) || inOtherLanguages.pay.test(button)) return { pay: true, what: button }
   if (says(deleteWords, inOtherLanguages.delete)) return { pay: false, what: name }
   // "Yes" means what the dialog asks.
-  if (isButton && asksToDelete(asRead(element.question)) && !declines.test(name))
-    return { pay: false, what: element.question }
+  const asked = isButton || role === 'link' || enter ? riskOfAnswer(name, element.question) : undefined
+  if (asked && (mode !== 'full' || (asked.risk === 'delete' && !refuses.test(name)))) {
+    return { pay: asked.risk === 'pay', what: asked.about }
+  }
   // What has the keyboard inside a frame can't be seen, and shops keep their tills in frames.
   if (tag === 'iframe' && role !== 'textbox') return { pay: false, what: name || translate('提交表单') }
-  const submits = enter || type === 'submit' || type === 'image' || (tag === 'button' && type === '')
-  if (submits && form && !form.search && (form.fields > 1 || form.password)) {
-    return { pay: false, what: name || translate('提交表单') }
+  if (form && (enter || form.submits) && !form.search) {
+    const sends = form.fields > 1 || form.password || (form.posts && mode !== 'full')
+    if (sends) return { pay: false, what: name || translate('提交表单') }
   }
   const isCommand = isButton || role === 'link' || tag === 'input'
   return isCommand && isShort && says(sendWords, inOtherLanguages.send) ? { pay: false, what: name } : null

@@ -77,6 +77,37 @@ describe.concurrent('sending and paying', () => {
     expect(await tab.page.run('paid')).toBe(0)
   })
 
+  const cookies = 'We use cookies to sell you things. You can delete them.'
+  test.for([
+    // Not every page says what is a dialog, and one may offer not to ask again.
+    [
+      true,
+      '<div style="position: fixed"><p>Pay €99 now?<p><label><input type="checkbox">Always</label><button>Yes</button></div>',
+    ],
+    [
+      true,
+      '<div>Task<div role="tooltip"><p>Delete it?</p><div><button>Yes</button><button>No</button></div></div></div>',
+    ],
+    [
+      true,
+      '<x-box><template shadowrootmode="open"><div role="dialog"><slot></slot></div></template>确认支付？<button>是</button></x-box>',
+    ],
+    [true, '<dialog open>Save your changes?<button>Don’t save</button><button>Save</button></dialog>'],
+    [true, '<form method="post" id="one" class="searches"></form><button form="one">×</button>'],
+    [true, '<form><button formmethod="post">Go</button></form>'],
+    [false, '<form method="post"><button>Go</button><input placeholder="Search"></form>'],
+    [false, '<form><select><option>Newest</select><button>Go</button></form>'],
+    [false, `<p>${cookies}</p><form method="post"><button>Reject all</button></form>`],
+    [false, `<div role="dialog">${cookies} All right? <button>Fine</button></div>`],
+    [false, '<div role="dialog">Send messages to anyone.<button>Next</button><button>Skip</button></div>'],
+    [false, '<p>To pay, press Pay.</p><div>Was this helpful? <button>Yes</button><button>No</button></div>'],
+  ] as const)('what a press does is told by what stands around it (asks: %s): %s', async ([asks, html]) => {
+    const { act, approve, outline } = await visit(html)
+    approve.mockResolvedValue(false)
+    const [, ref] = /\[(\d+)\] button/.exec(outline ?? '') ?? []
+    expect((await act('click', { ref })).denied ?? false).toBe(asks)
+  })
+
   test('nor does a choice that deletes, or a key that does so outside a text', async () => {
     const { tab, act, approve } =
       await visit(`<script>gone = 0; onkeydown = event => event.key === 'Delete' && gone++</script>
@@ -90,7 +121,8 @@ describe.concurrent('sending and paying', () => {
     expect((await act('select', { ref: 1, value: 'x' })).denied).toBe(true)
     for (const focus of ['mail.focus()', 'mail.blur()']) {
       await tab.page.run(focus)
-      expect((await act('press', { key: 'Delete' })).denied).toBe(true)
+      for (const key of ['Delete', '#']) expect((await act('press', { key })).denied).toBe(true)
+      for (const key of ['Escape', 'ArrowDown']) expect((await act('press', { key })).ok).toBe(true)
     }
     expect(await tab.page.run('gone')).toBe(1)
   })

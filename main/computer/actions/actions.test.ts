@@ -216,6 +216,15 @@ test('"Yes" is asked about as what its dialog asks, whichever way it is pressed;
   for (let asked = 0; asked < 2; asked++) await (await desk.question(inBox)).answer('deny')
   expect(await desk.results(inBox)).toEqual(containing('pressing Enter', 'pressing "Yes"', 'Pressed Y'))
 
+  // What isn't saved is lost.
+  controls = [{ name: 'Save changes before closing?', type: 'Text' }, yes, no]
+  desk.answers.focused = () => ({ el: yes })
+  const closing = await desk.send([key('alt+n'), key('Return')])
+  const { approval, answer } = await desk.question(closing)
+  expect(approval).toMatchObject({ kind: 'delete', title: '在「Files」里删除：「Save changes before closing?」' })
+  await answer('deny')
+  expect(await desk.results(closing)).toEqual(containing('pressing Alt+N', 'Pressed Enter'))
+
   // A form is no question, whatever stands in it.
   controls = [{ name: 'Delete files after 30 days', type: 'Text' }, box, yes, no]
   expect(await desk.run(click(50), key('Return'))).toEqual(containing('Clicked', 'Pressed Enter'))

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { clamp, listOf } from '../../../shared/basics/values'
+import type { ApprovalMode } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { ComputerMeta } from '../../../shared/tools/tool-cards'
@@ -16,6 +17,8 @@ export interface ComputerCall {
   args: Record<string, unknown>
   signal: AbortSignal
   card: Pick<ToolCard, 'approve' | 'choose' | 'show'>
+  /** How much the user wants to be asked. */
+  mode: ApprovalMode
   /** The call came through the service's own computer tools. */
   native: boolean
   /** The card's data. An action adds what it learns, so that a failure shows it too. */

@@ -1,22 +1,22 @@
 import type { UiaAnswer, UiaElement, UiaShown } from '../../../desktop'
+import { asks, riskOfAnswer } from '../../../shared/tools/risky-questions'
 import type { Target } from '../apps/apps'
 import type { ComputerCall } from './call'
 import { isPasswordBox, isShow, noPasswords, tellsPassword } from './passwords'
 import { savedProgram, serverFile, startsAnything, startsFiles } from './programs'
-import { agrees, type ClickTarget, classifyClickTarget, isPressedByKeys } from './risks'
-import { aboutSaving, onlyEdits, questionWords, type Risk, takesBack } from './words'
+import { agrees, type ClickTarget, classifyClickTarget, isPressedByKeys, saysNo } from './risks'
 
 const fileDialog = '#32770'
 
 /** What a step presses: a control, and what the user has to know of it when they are asked. */
 export interface Press extends ClickTarget {
-  /** The control's name, or the question that it says yes to. */
+  /** The control's name, or the question that it answers. */
   about: string
 }
 
 /**
- * A press pays, deletes or sends by the control's own name, or because it agrees to what a dialog asks. What nobody can
- * allow is refused.
+ * A press pays, deletes or sends by the control's own name, or because of what a dialog asks. What nobody can allow is
+ * refused.
  */
 export async function pressOn(call: ComputerCall, target: Target, control: UiaAnswer | null): Promise<Press> {
   const { helper, uia } = call.computer
@@ -27,16 +27,17 @@ export async function pressOn(call: ComputerCall, target: Target, control: UiaAn
   if (tellsPassword(name)) throw noPasswords()
   if (type === 'MenuItem' && startsFiles(name) && inDialog((await helper.front())?.cls)) throw startsAnything(name)
   const plain = { ...pressed, about: name }
-  if (pressed.risk || !agrees(pressed)) return plain
+  const isYes = agrees(pressed)
+  if (pressed.risk || !(isYes || (saysNo(pressed) && call.mode !== 'full'))) return plain
   const shown = await uia.shownIn(win)
   if (isShow(name) && shown.controls?.some(isPasswordBox)) throw noPasswords()
-  if (inDialog()) {
+  if (isYes && inDialog()) {
     const program = savedProgram(name, shown.controls ?? [])
     if (program) return { ...plain, risk: 'save', about: program }
     const file = serverFile(shown.controls ?? [])
     if (file) return { ...plain, risk: 'send', about: file }
   }
-  return { ...plain, ...questionIn(shown, control?.up) }
+  return { ...plain, ...riskInDialog(name, shown, control?.up) }
 }
 
 /** Keys as far as they may press a control. */
@@ -95,31 +96,16 @@ function pressedByLetter({ controls = [] }: UiaShown, letters: string, inMenu: b
 
 const wantsInput = /^(Edit|Document|ComboBox|List|Tree|Table|DataGrid|Slider|Spinner|Tab|ProgressBar|MenuBar)$/
 const isWords = /^(Text|Window|Pane|Group|Custom|Image|)$/
-const asks = /[?？؟]|are you sure|确定|是否/i
 
 /** A dialog is a question when it has nothing but words and buttons; else only what it really asks counts. */
-function questionIn({ controls = [], more }: UiaShown, around: UiaElement[] = []) {
+function riskInDialog(answer: string, { controls = [], more }: UiaShown, around: UiaElement[] = []) {
   // A window to work in may have a dialog within, which is often named by its question.
-  if (more) return questionIn({ controls: around.slice(0, -1) })
+  if (more) return riskInDialog(answer, { controls: around.slice(0, -1) })
   const buttons = controls.filter(({ type = '' }) => type === 'Button')
   const isQuestion = buttons.length > 1 && !controls.some(({ type = '' }) => wantsInput.test(type))
   for (const { name = '', type = '' } of controls) {
-    const risk = isWords.test(type) && (isQuestion || asks.test(name)) ? riskOfQuestion(name) : undefined
-    if (risk) return { risk, about: name.trim() }
+    const found = isWords.test(type) && (isQuestion || asks.test(name)) && riskOfAnswer(answer, name)
+    if (found) return found
   }
   return undefined
-}
-
-/** What is quoted says nothing about the question, nor do names of files. */
-const names = /["“「『«][^"”」』»]*["”」』»]|(?<=\s)'[^']*'|[\w-]+\.[a-z]\w{1,4}\b/gi
-const sentenceEnd = /(?<=[.?!])\s+|(?<=[。？！])|\n/
-
-export function riskOfQuestion(text: string): Risk | undefined {
-  const said = text
-    .normalize('NFKC')
-    .replace(/\p{Cf}/gu, '')
-    .split(sentenceEnd)
-    .filter(sentence => !aboutSaving.test(sentence) && !takesBack.test(sentence))
-    .map(sentence => sentence.replace(names, ' ').replace(onlyEdits, ' '))
-  return questionWords.find(([, words]) => said.some(sentence => words.test(sentence)))?.[0]
 }

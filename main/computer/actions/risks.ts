@@ -1,7 +1,8 @@
 import type { UiaAnswer, UiaElement } from '../../../desktop'
-import { asRead, declines } from '../../../shared/tools/risky-words'
+import { onlyEdits, takesBack } from '../../../shared/tools/risky-questions'
+import { asRead, declines, refuses } from '../../../shared/tools/risky-words'
 import { withoutExe } from '../apps/identify'
-import { onlyEdits, pasteWords, type Risk, recycleBinWords, riskWords, takesBack } from './words'
+import { pasteWords, type Risk, recycleBinWords, riskWords } from './words'
 
 const isButton = /^(Button|SplitButton|MenuItem)$/
 const pressable = /^(Button|SplitButton|MenuItem|Hyperlink|CheckBox|RadioButton)$/
@@ -94,9 +95,11 @@ export function classifyClickTarget(answer: UiaAnswer | null, appKey = ''): Clic
   return !risk && riskOfWords ? { risk: riskOfWords, name: words, type } : { risk, name, type }
 }
 
+const answers = /^(Button|SplitButton|Hyperlink|Custom)$/
+
 /** Whether a click there says yes to what its dialog asks. */
-export const agrees = ({ name, type }: ClickTarget): boolean =>
-  /^(Button|SplitButton|Hyperlink|Custom)$/.test(type) && !declines.test(asRead(name))
+export const agrees = ({ name, type }: ClickTarget): boolean => answers.test(type) && !declines.test(asRead(name))
+export const saysNo = ({ name, type }: ClickTarget): boolean => answers.test(type) && refuses.test(asRead(name))
 
 /** By what keys do in the whole app. In a text box they only work on the text; undefined where that isn't known. */
 export function riskOfKeys(appKey: string, keys: string[], writes?: boolean): Risk | undefined {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { riskOfAnswer } from '../../../shared/tools/risky-questions'
 import { parseKeyCombo } from './keys'
-import { riskOfQuestion } from './presses'
 import { riskOfKeys, riskOfLabel } from './risks'
 
 test.each([
@@ -75,7 +75,21 @@ test.each([
   ['Do you want to save the changes to Payment.txt?', undefined],
   ['You are about to save the document in a Text-Only format, which will remove all formatting.', undefined],
   ['“Delete me” already exists. Do you want to replace it?', undefined],
-])('a dialog that says "%s" asks to: %s', (text, risk) => expect(riskOfQuestion(text)).toBe(risk))
+])('a dialog that says "%s" asks to: %s', (text, risk) => expect(riskOfAnswer('Yes', text)?.risk).toBe(risk))
+
+test.each([
+  ['No', 'Do you want to save the changes you made to "Letter.docx"?', 'delete'],
+  ['否(N)', '是否保存对“文档1”的更改？', 'delete'],
+  ['Don’t Save', '', 'delete'],
+  ['Quit without saving', '', 'delete'],
+  ['不保存(N)', '', 'delete'],
+  ['Yes', 'Save changes?\nIf you don’t save, changes will be permanently lost.', undefined],
+  ['Revert', 'Save before reloading?\nAll unsaved changes will be lost.', 'delete'],
+  ['Save As', 'Save before reloading?\nAll unsaved changes will be lost.', undefined],
+  ['Cancel', 'Do you want to save the changes?', undefined],
+  ['No', 'Delete 3 files?', undefined],
+  ['No thanks', 'Want to save 20% on your first order?', undefined],
+])('"%s" to "%s" is a risk of: %s', (answer, text, risk) => expect(riskOfAnswer(answer, text)?.risk).toBe(risk))
 
 test.each([
   ['weixin.exe', 'alt+s', 'send'],

@@ -1,5 +1,6 @@
 import { asText } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
+import { modeOf } from '../../../shared/tools/leave'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { ToolOffer, ToolRun, Turn } from '../../chat'
 import { noComputerToolsetHosts, normalizeBaseUrl } from '../../models'
@@ -39,7 +40,7 @@ export function offerComputer(computer: Computer, turn: Turn): ToolOffer {
       }
       const session = computer.getComputerSession(turn.convId)
       session.stop = () => turn.stop()
-      const given = { computer, session, signal, card: call, action: actionOf(call) }
+      const given = { computer, session, signal, card: call, mode: modeOf(turn), action: actionOf(call) }
       const result = await runComputerTool({ ...given, native: native && call.name !== 'computer' }, call.args)
       return { ...result, changed: true }
     },
