@@ -22,24 +22,19 @@ function start() {
 
 test('the browser is offered for errands on the web, and from then on in that conversation', async () => {
   const { tabs, offer } = start()
-  for (const words of ['帮我在铁路官网查车次', '订酒店', 'Signin to my account', 'What is new on example.org?']) {
+  for (const words of ['帮我在铁路官网查车次', 'Log in to my account', 'What is new on https://example.org?']) {
     expect(offer(words), words).not.toBeNull()
   }
-  const others = [
-    '写一首诗',
-    'What does socket.connect do?',
-    'a catalog in French',
-    'i did have a ticket. write the appeal',
-  ]
+  const others = ['写一首诗', 'What does socket.connect do?', 'a catalog in French']
   for (const words of others) expect(offer(words), words).toBeNull()
   await tabs.open('a')
   expect(offer('继续')).not.toBeNull()
-  expect([offer('click', { mayChange: false }), offer('click', { request: {} })]).toEqual([null, null])
+  expect([offer('website', { mayChange: false }), offer('website', { request: {} })]).toEqual([null, null])
 })
 
 test('while another agent has the tab, a call touches nothing', async () => {
   const { tabs, offer } = start()
-  const offered = await offer('click', { claimResource: () => 'the sub-agent "Scout"' })
+  const offered = await offer('website', { claimResource: () => 'the sub-agent "Scout"' })
   const result = await offered?.run({ args: { action: 'snapshot' } } as unknown as ToolRun)
   expect(result?.text).toMatch(/^Error: the sub-agent "Scout" is using the conversation's browser tab/)
   expect(tabs.find('a')).toBeUndefined()

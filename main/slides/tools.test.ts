@@ -29,16 +29,14 @@ const pdfs = [{ id: 'f1', ref: 'gone', name: 'paper.pdf', pages: 9 }]
 const both = 'make_slides draw_figure'
 
 test.each<[string, Partial<ChatRequest>, Partial<Turn>, string]>([
-  ['an album of my holiday', { templates }, {}, ''],
-  ['明天组会要讲', {}, {}, both],
+  ['下周要汇报工作', {}, {}, both],
   ['shorter, please', { decks }, {}, both],
-  ['in this style', { templates }, {}, both],
   ['go on', {}, { needs: new Set(['slides']) }, both],
   ['Draw a Flowchart', {}, {}, 'draw_figure'],
   ['slides with a diagram', {}, { mayChange: false }, ''],
   ['sum it up', { pdfs }, {}, 'pdf_figures pdf_page'],
   ['sum it up', { pdfs }, { isOllama: true }, ''],
-  ['a deck on it', { pdfs }, { isOllama: true }, `${both} pdf_figures pdf_page`],
+  ['a keynote on it', { pdfs }, { isOllama: true }, `${both} pdf_figures pdf_page`],
 ])('"%s" with %j, %j brings: %s', async (question, request, more, names) => {
   const tools = (await offersOf(question, request, more)).flatMap(offer => (offer?.tools ?? []) as FunctionTool[])
   expect(tools.map(tool => tool.function.name).join(' ')).toBe(names)

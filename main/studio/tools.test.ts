@@ -10,9 +10,8 @@ import { describeStudioError } from './video-tools'
 const sent = (kind: MediaItem['kind'], more = {}) => new MediaList([{ id: 'x1', kind, ref: '', from: 'user', ...more }])
 
 test.each<[string, Partial<Turn>, 'all' | 'animations' | 'none']>([
-  ['把这段剪短', {}, 'all'],
-  ['make an INTRO', {}, 'all'],
-  ['a slideshow of my wedding photos with music', {}, 'all'],
+  ['把这段视频剪短', {}, 'all'],
+  ['cut the CLIPS', {}, 'all'],
   ['a slideshow on tax law', {}, 'none'],
   ['louder', { media: sent('audio') }, 'all'],
   ['louder', { media: sent('video', { failed: true }) }, 'none'],

@@ -61,7 +61,7 @@ const tools = {
   draw_figure: { feature: 'slides', agents: 'changing', tempting: true, writes: false, retold: true },
   pdf_figures: { feature: 'other', agents: 'looking', tempting: true, writes: false, retold: true },
   pdf_page: { feature: 'other', agents: 'looking', tempting: true, writes: false, retold: true },
-  more_tools: { feature: 'other', agents: 'none', tempting: false, writes: false, retold: false },
+  more_tools: { feature: 'other', agents: 'changing', tempting: false, writes: false, retold: false },
   load_tools: { feature: 'mcp', agents: 'looking', tempting: false, writes: false, retold: false },
   agent: { feature: 'agents', agents: 'changing', tempting: false, writes: false, retold: true },
   send_message: { feature: 'other', agents: 'teammates', tempting: false, writes: false, retold: true },

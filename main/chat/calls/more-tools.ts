@@ -2,29 +2,48 @@ import { translate } from '../../../shared/texts/translate'
 import type { LoadToolsMeta } from '../../../shared/tools/tool-cards'
 import { functionTool } from '../../../shared/tools/tool-declaration'
 import type { ToolFamily } from '../tool-family'
+import type { Turn } from '../turn'
 import { aboutApp } from './about-app'
 
-/** What the model reads of each, and what the user sees. */
-const groups: Record<string, [use: string, title: string]> = {
-  slides: ['PowerPoint', '幻灯片'],
-  figures: ['charts, drawings', '图表'],
-  animation: ['explanations', '动画'],
-  video: ['editing, subtitles', '视频'],
-  browser: ['book, order, forms', '浏览器'],
-  computer: ['programs, screen', '操作电脑'],
-  schedule: ['reminders, tasks', '定时任务'],
-  files: ['PDF, Word, Excel, calendar, photos', '文件'],
-  tavrin: ['this app, its settings', '设置'],
+interface Group {
+  /** What the model reads of it. */
+  use: string
+  /** What the user sees. */
+  title: string
+  /** Whether this turn can have anything of it. */
+  isHere(turn: Turn): boolean
 }
 
-const moreToolsDef = functionTool(
-  'more_tools',
-  `Get more tools when the task needs them: ${Object.entries(groups)
-    .map(([name, [use]]) => `${name} (${use})`)
-    .join('; ')}.`,
-  { names: { type: 'array', items: { type: 'string' } } },
-  ['names'],
-)
+const changes = ({ mayChange }: Turn) => mayChange
+const isMain = ({ sub }: Turn) => !sub
+
+const groups: Record<string, Group> = {
+  slides: { use: 'PowerPoint', title: '幻灯片', isHere: changes },
+  figures: { use: 'charts, drawings, words and frames on photos', title: '图表', isHere: changes },
+  animation: { use: 'moving explanations', title: '动画', isHere: changes },
+  video: { use: 'editing, subtitles', title: '视频', isHere: changes },
+  browser: { use: 'book, order, forms, logins', title: '浏览器', isHere: changes },
+  computer: { use: 'other programs, screen', title: '操作电脑', isHere: changes },
+  schedule: {
+    use: 'reminders, repeated tasks',
+    title: '定时任务',
+    isHere: ({ sub, isOllama, request }) => !sub && !isOllama && request.convId !== undefined,
+  },
+  files: {
+    use: 'make or change PDF, Word, Excel, calendar, photos',
+    title: '文件',
+    isHere: ({ mayChange, roots }) => mayChange && roots.length === 0, // in a folder, its own tools do it
+  },
+  tavrin: { use: 'this app, its settings', title: '设置', isHere: isMain },
+}
+
+const moreToolsDef = (names: string[]) =>
+  functionTool(
+    'more_tools',
+    `Get more tools when the task needs them: ${names.map(name => `${name} (${groups[name]?.use})`).join('; ')}.`,
+    { names: { type: 'array', items: { type: 'string' } } },
+    ['names'],
+  )
 
 /** The button is called as the user sees it. */
 const powerFirst = () =>
@@ -33,21 +52,22 @@ const powerFirst = () =>
 /** Most tools come by the user's words. This one is for wishes that no list of words foresees. */
 export const moreTools: ToolFamily = {
   owns: name => name === 'more_tools',
-  offer({ sub, isLocal, isOllama, request }) {
-    if (sub || isLocal || isOllama) return null
+  offer(turn) {
+    const { isLocal, isOllama, request, roots } = turn
+    // Small models hang where they have tools for a plain question.
+    if ((isLocal || isOllama) && roots.length === 0 && !request.tools) return null
+    const here = Object.keys(groups).filter(name => groups[name]?.isHere(turn))
+    if (here.length === 0) return null
     return {
-      tools: [moreToolsDef],
+      tools: [moreToolsDef(here)],
       async run({ args }) {
-        const names = [args.names]
-          .flat()
-          .filter(name => typeof name === 'string' && Object.hasOwn(groups, name)) as string[]
+        const names = [args.names].flat().filter(name => here.includes(name as string)) as string[]
         const meta: LoadToolsMeta = {
           kind: 'tools',
-          loaded: names.map(tool => ({ server: '', tool, title: translate(groups[tool]?.[1] ?? '') })),
+          loaded: names.map(tool => ({ server: '', tool, title: translate(groups[tool]?.title ?? '') })),
         }
-        if (names.length === 0)
-          return { ok: false, text: `Error: name some of these: ${Object.keys(groups).join(', ')}.`, meta }
-        const isLacking = names.includes('computer') && !request.power?.computer
+        if (names.length === 0) return { ok: false, text: `Error: name some of these: ${here.join(', ')}.`, meta }
+        const isLacking = names.includes('computer') && !(request.power?.computer && request.vision)
         const others = names.filter(name => name !== 'tavrin' && !(isLacking && name === 'computer'))
         const texts = [
           names.includes('tavrin') && aboutApp(),

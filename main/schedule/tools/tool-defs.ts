@@ -11,7 +11,7 @@ export const cronToolDefs = [
     'cron_create',
     [
       'Schedule a prompt to come back into THIS conversation later — repeatedly on a cron schedule, or once (a reminder).',
-      "It fires between turns (one coming due while you're working waits until the turn ends), in the user's local time, while Tavrin is open.",
+      "It fires between turns (one coming due while you're working waits until the turn ends), in the user's local time, and only while Tavrin is open: tell the user that when you offer one.",
       'Use it when the user asks you to check on something periodically, keep polling, or remind them later.',
       `Recurring ones end by themselves after 7 days (firing one last time); at most ${cronLimit} per conversation.`,
       'When it fires you are given `prompt` as a new message — write it as a complete instruction.',

@@ -1,4 +1,4 @@
-import { anyOf } from '../../../shared/basics/any-of'
+import { anyWord } from '../../../shared/basics/any-of'
 import { ellipsize } from '../../../shared/basics/values'
 import type { ConversationCron, ScheduleToolMeta } from '../../../shared/schedule'
 import { modeOf, termsOf } from '../../../shared/tools/leave'
@@ -29,14 +29,8 @@ const calls: Record<string, Entry> = {
   scheduled_task_update: { op: 'task-update', run: updateTask, question: call => approvalOfTask(call, false) },
 }
 
-const scheduleIntentPattern = anyOf(
-  /定时|(?<![页张段].{0,4}[加写改放].{0,4})每(个)?(天|日|周|月|晚|早|隔|小时|星期|礼拜|工作日)(?!.{0,8}(花|多少|平均))|(?<!封.{0,6})提醒(?!别人|对方|客户|顾客|同事)|叫我|(?<![他她们导板总])[喊催]我(?!了)|叫醒|闹钟|别(让我)?忘|到点|循环|轮询|定期|周期|计划任务/,
-  /(分钟|小时|钟头)(之|以)?后|点钟|每\s*\d+\s*(秒|分|小时|天)|过\s*\d+\s*(分钟|小时)|(早上|晚上|下午)\s*\d|明天.{0,6}点/,
-  /\/loop\b|\b(remind(s|ers?(?= (to|for|at|in|on)\b|\W*(\n|$)))?|schedul(es?|ed|ing)|cron|poll(ing)?|daily|weekly|hourly|monthly|nightly|alarms?)\b(?! (fees?|costs?|rents?|payments?|prices?|rates?|bills?|salary|income)\b)/,
-  /(?<!\b(add|save|invest|earn|spend|pay|put)( \w+)? [£$€¥]?\d[\d.,]*k?( \w+)? )(?<!\b(earn|spend|pay|cost)( \w+)? )\b(every|each) (other |second |single |\d+ )?(\d|day|week|month|hour|morning|evening|night|minute|(mon|tues|wednes|thurs|fri|satur|sun)day)/,
-  /\bin (\d+|an?|half an|two|three|five|ten|fifteen|twenty|thirty) ?(min(ute)?s?|h(ou)?rs?)\b/,
-  /recu[eé]rda|\brappelle|\berinner|リマインド/,
-  /\b(wake|ping|nudge|notify|alert) (me|us)\b|\b(don't|do not) let me forget\b|\blet me know (when|at|as soon)\b/,
+const scheduleIntentPattern = anyWord(
+  'remind, reminder, schedule, alarm, daily, weekly, every day, every week, every morning, each morning, wake me, ping me, 提醒我, 定时, 每天, 每周, 每个工作日, 闹钟, 叫我, 喊我, 别忘',
 )
 
 /** Offered where the user speaks of times, or the conversation has something on a timer already. */
