@@ -106,6 +106,8 @@ const runPartViews: { [Type in MessagePart['type']]?: PartView<Extract<MessagePa
   steer: ({ text, from }) => <AgentMessageNote text={text} from={from} />,
   note: part => <AgentNotes part={part} />,
   gen: part => <MediaGenCard part={part} />,
+  // Questions of what the work may cost; its plan is not for the user.
+  tool: (part, { renderTool }) => part.name !== 'update_plan' && renderTool(part),
 }
 
 function drawPart(part: MessagePart, drawing: Drawing): ReactNode {
