@@ -34,7 +34,7 @@ const saysNothingNew = ({ sentBack }: RunningTurn, answer: string) =>
 type Check = (turn: RunningTurn, step: ModelStep) => Move | null | Promise<Move | null>
 
 /** What answers were sent back for already. */
-const sentBackIn = perTurn(() => ({ forPlan: false, forSilence: false }))
+const sentBackIn = perTurn(() => ({ forPlan: false, forSilence: false, reviews: 0 }))
 
 const mostNudges = 2
 
@@ -73,10 +73,13 @@ const checkPlan: Check = turn => {
   return 'next'
 }
 
+const mostReviews = 2
+
 /** The tools look at what was done with them: changed files are tested, for example. */
 const checkWork: Check = async (turn, step) => {
+  const sent = sentBackIn(turn)
   for (const offer of turn.offers.values()) {
-    if (!offer.review || !turn.mayGoOn) continue
+    if (!offer.review || sent.reviews >= mostReviews || !turn.mayGoOn) continue
     const { steering } = turn.engine
     const { requestId } = turn.request
     const feedback = await untilStopped(turn.signal, offer.review(steering.nextMessage(requestId)), null)
@@ -87,6 +90,7 @@ const checkWork: Check = async (turn, step) => {
       turn.dialogue.keepAnswer()
       return 'next'
     }
+    sent.reviews++
     turn.sendBack(feedback)
     return 'next'
   }

@@ -96,7 +96,8 @@ function goOnFrom(turn: RunningTurn, left: TurnCheckpoint): void {
   turn.dialogue.replace(withNote(withSystemOf(turn.messages, messages), note), left.taskStart)
   const calls = messages.slice(turn.dialogue.taskStart).flatMap(callsIn)
   for (const { function: call } of calls) turn.calledTools.add(call.name)
-  turn.step = Math.max(0, Math.min(left.step, turn.measureLimits().steps - 1))
+  turn.measureLimits()
+  turn.step = Math.min(left.step, 1) // the count begins anew: at its limit, a task could never go on
 }
 
 /** Folders, approvals and other settings may have changed since: what the model is told of them has to be as it is now. */

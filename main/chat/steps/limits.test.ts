@@ -169,6 +169,19 @@ test('a task that stood still for the user’s word on its tokens asks again aft
   expect(after.service.requests).toEqual([])
 })
 
+test('a task that was still at work at its last step goes on with all its steps', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'limit-'))
+  onTestFinished(() => rmSync(dataDir, { recursive: true, force: true }))
+  const options = { dataDir, families: [familyOf({ web_search: null })] }
+  const request = { power: { ...power, steps: 3 } }
+  const before = await startChat(options)
+  const id = await before.send(`${rounds(5).replaceAll('look', 'web_search')} #then #say Done.`, request)
+  expect((await before.until(id)).at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
+  before.program.checkpoints.closeAll('quit')
+  const after = await startChat(options)
+  expect(textIn(await after.ask('', { ...request, resume: id }))).toBe('Done.')
+})
+
 test('many pictures at once need the user’s word, other tools don’t', async () => {
   const families = [familyOf({ generate_image: null }, { together: ['generate_image'] }), familyOf({ look: null })]
   const chat = await startChat({ families })

@@ -278,9 +278,8 @@ test('a conversation that is too long loses its beginning, in two steps at most'
   expect(events[0]).toMatchObject({ type: 'context_learned', tokens: 2000 })
   expect(noticesIn(events)[0]).toMatch(/省去 \d+ 条较早的消息/)
   expect(textIn(events)).toBe('Short enough.')
-  let faults = 2
   const reviewed = await startChat({
-    families: [familyOf({ write: null }, { review: async () => (faults-- > 0 ? '[Tavrin: a test fails]' : null) })],
+    families: [familyOf({ write: null }, { review: async () => '[Tavrin: a test fails]' })],
   })
   const full = '#say Done. #then #say Half, #window 2000 #say then whole. #then #say Mended.'
   const anew = await reviewed.ask('', { messages: [...old, { role: 'user', content: full }] })
