@@ -2,7 +2,7 @@ import { lookUp } from '../../shared/basics/look-up'
 import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/slides/jobs'
 import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
-import { roomForHtml } from './deck/room-for-html'
+import { templateFacts } from './deck/room-for-html'
 import { showDrawing } from './drawings/show-drawing'
 import { convertToPng } from './pictures/canvas'
 import { figureSheet, overview, slideSheet } from './pictures/contact-sheets'
@@ -15,7 +15,7 @@ const forPdfs = () => import('./pdf')
 const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult<Type>> } = {
   layout: layOut,
   show: showSlide,
-  room: roomForHtml,
+  'template:facts': templateFacts,
   'template:pages': templatePages,
   standing: showOwnPage,
   pages: showPages,

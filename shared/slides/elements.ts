@@ -66,6 +66,8 @@ export interface TemplateCopy {
   xml: string
   /** The slide's background element. */
   bg?: string
+  /** The element that says which of the theme's colours it swaps. */
+  colors?: string
   /** Nothing of what its master and layout draw shows. */
   hidesLayout?: true
 }

@@ -3,14 +3,21 @@ import type { Box, LayoutResult, Size, TextElement } from './elements'
 import type { TemplateParts } from './template'
 import type { TemplatePage } from './template-pages'
 
+/** What the model is told of a template's look. */
+export interface TemplateFacts {
+  /** For titles and for other words: "<East Asian one> / <Latin one>", or what there is of that. */
+  typefaces: string[]
+  /** Where html may stand on a page with a title, in points. */
+  free?: Box
+}
+
 /** What the slides window does for the main process. After `show` and `draw` its page is photographed. */
 export interface SlidesJobs {
   /** The window keeps the result for `show`. Media are named by their addresses. */
   layout(job: { deck: DeckSpec; template?: TemplateParts }): LayoutResult
   /** `parts`: only what has to be photographed for the file, on a transparent page. */
   show(job: { index: number; parts?: boolean }): ShownSlide
-  /** Where html may stand on a page with a title, in points, and the colour of that. Null: nowhere. */
-  room(job: { template: TemplateParts }): (Box & { titles?: string }) | null
+  'template:facts'(job: { template: TemplateParts }): TemplateFacts
   /** What new slides can be made of. */
   'template:pages'(job: { template: TemplateParts }): TemplatePage[]
   /** One of the template's own pages as its people left it. */

@@ -24,7 +24,10 @@ export function mainColors({ theme, master, layouts, slides }: TemplateParts): M
   }
   const strong = [...times].filter(([color]) => chroma(color) > 60 && !ofNewShapes.includes(color))
   const [[accent = '', most = 0] = [], ...others] = strong.toSorted(([, one], [, other]) => other - one)
-  if (!accent || (times.get(own.accent ?? '') ?? 0) >= 0.05 * most) return own
+  // Charts, tables and new shapes show the theme's colours, too. A talk without any of them is in black and white.
+  const says = (what: RegExp) => slides.some(({ xml }) => what.test(xml))
+  if (!accent) return says(/<a:t>/) && !says(/accent\d|<a:graphicData/) ? {} : own
+  if ((times.get(own.accent ?? '') ?? 0) >= 0.05 * most) return own
   return { accent, accent2: others.find(([color]) => hueDistance(color, accent) > 0.06)?.[0] }
 }
 

@@ -4,7 +4,7 @@ import type { Box } from './elements'
 export interface TemplateParts extends TemplateDesign {
   /** Of a slide, in EMU. */
   size: { cx: number; cy: number }
-  /** The template's further masters, as far as `slides` use them. */
+  /** The template's further masters. */
   others: TemplateDesign[]
   slides: TemplateSlide[]
   /** Data URLs of its pictures, by their paths. */

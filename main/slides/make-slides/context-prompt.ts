@@ -82,16 +82,16 @@ function adviceSection(media: MediaItem[], references: MediaItem[], lookSkill: s
   return lines.join('\n- ')
 }
 
-const rooms = new SeenTemplates((window, template) => window.queueSlidesJob('room', { template }))
+const facts = new SeenTemplates((window, template) => window.queueSlidesJob('template:facts', { template }))
 
 async function templateSection({ templates, attachments, window }: Sources, withDecks: boolean): Promise<string> {
   if (templates.length === 0) return ''
   const lineOf = async (template: TemplateRef) => {
     try {
       const loaded = await loadPptxTemplate(template, { attachments })
-      const room = withDecks ? await rooms.see(template, { attachments, window }, 30_000) : null
+      const seen = withDecks ? await facts.see(template, { attachments, window }, 30_000) : null
       const pages = withDecks ? await pagesOf(template, { attachments, window }) : []
-      return [describeTemplate(template.id, loaded, room), ...describePages(pages)].join('\n')
+      return [describeTemplate(template.id, loaded, seen), ...describePages(pages)].join('\n')
     } catch (error) {
       return `- ${template.id} "${oneLine(template.name)}" — can't be read (${messageOf(error)})`
     }

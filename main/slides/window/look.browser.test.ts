@@ -160,7 +160,8 @@ test('where html may stand is told of the page that it gets, whichever design co
     return { part, rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }
   })
   const { parts } = await lay([{ layout: 'html', title: 'A year', html: '<p>Owls</p>' }], template)
-  const { x = 0, y = 0, w = 0, h = 0 } = (await slides.window.queueSlidesJob('room', { template })) ?? {}
+  const { free } = await slides.window.queueSlidesJob('template:facts', { template })
+  const { x = 0, y = 0, w = 0, h = 0 } = free ?? {}
   expect([parts, [x, y, w, h].map(Math.round)]).toEqual([['side'], designs.side?.[1]])
 })
 

@@ -10,7 +10,7 @@ export const pageScale = 3
 const timeLimits: Record<JobType, number> = {
   layout: 90_000,
   show: 60_000,
-  room: 60_000,
+  'template:facts': 60_000,
   'template:pages': 60_000,
   standing: 60_000,
   pages: 180_000,

@@ -1,16 +1,16 @@
 import type { JobPayload, JobResult } from '../../../shared/slides/jobs'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox, TemplateFrames } from '../../../shared/slides/template-frames'
-import { rightOf } from '../layouts/pieces/geometry'
+import { boxOf, rightOf } from '../layouts/pieces/geometry'
 import { GroundPainter } from '../look/ground-painter'
 import { readTemplateFrames } from '../template'
 import { templateTheme } from './template-theme'
 
-/** What is free on the page that such a slide will get, and how the house writes its titles. */
-export async function roomForHtml({ template }: JobPayload<'room'>): Promise<JobResult<'room'>> {
+export async function templateFacts({ template }: JobPayload<'template:facts'>): Promise<JobResult<'template:facts'>> {
   const painter = new GroundPainter(pageLike(template.size), template.media)
-  const { title, body } = (await framesWithFreeRoom(template, painter)).content
-  return body ? { x: body.x, y: body.y, w: body.w, h: body.h, titles: title?.color } : null
+  const { content, fonts } = await framesWithFreeRoom(template, painter)
+  const typefaces = [fonts.head, fonts.body].map(({ latin, ea }) => [ea, latin].filter(Boolean).join(' / '))
+  return { typefaces: typefaces.filter(Boolean), free: content.body && boxOf(content.body) }
 }
 
 /** The room for titles and content ends where the company has drawn something. */

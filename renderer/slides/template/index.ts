@@ -1,2 +1,2 @@
 export { readTemplateFrames } from './frames'
-export { anyNumber } from './layouts'
+export { anyNumber } from './sheet'

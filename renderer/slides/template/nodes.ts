@@ -9,13 +9,18 @@ export function rootOf(xml: string): Node {
   return parsed.querySelector('parsererror') ? undefined : parsed.documentElement
 }
 
-const known = new WeakMap<{ xml: string }, Node>()
-
-/** Of a slide that is only read, and by many: parsing it takes longer than all that each of them looks for. */
-export function rootOfSlide(slide: { xml: string }): Node {
-  if (!known.has(slide)) known.set(slide, rootOf(slide.xml))
-  return known.get(slide)
+/** For what many ask: it is read once for each thing. */
+export function readOnce<Thing extends object, Value>(read: (thing: Thing) => Value): (thing: Thing) => Value {
+  const known = new WeakMap<Thing, { value: Value }>()
+  return thing => {
+    const found = known.get(thing) ?? { value: read(thing) }
+    known.set(thing, found)
+    return found.value
+  }
 }
+
+/** Of a slide that is only read: parsing it takes longer than all that is looked for. */
+export const rootOfSlide = readOnce((slide: { xml: string }) => rootOf(slide.xml))
 
 /** All children, or those of the given names. */
 export function children(node: Node, ...names: string[]): Element[] {

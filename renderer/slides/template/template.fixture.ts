@@ -33,7 +33,7 @@ export const plain = { obj: [placeholder('title'), placeholder('body')] }
 
 export function framesOf(
   first: TemplateDesign,
-  slides: { shapes: string[]; bg?: string; layout?: string; attributes?: string }[] = [],
+  slides: { shapes: string[]; bg?: string; layout?: string; attributes?: string; after?: string }[] = [],
   others: TemplateDesign[] = [],
 ) {
   const parts = {
@@ -41,11 +41,11 @@ export function framesOf(
     others,
     size: { cx: 12192000, cy: 6858000 },
     media: { 'photo.png': 'data:image/png;base64,AA==' },
-    slides: slides.map(({ shapes, bg, layout = 'm/obj', attributes }, i) => ({
+    slides: slides.map(({ shapes, bg, layout = 'm/obj', attributes, after }, i) => ({
       part: `slide${i + 1}`,
       layout,
       rels,
-      xml: sheet('sld', shapes, { bg, attributes }),
+      xml: sheet('sld', shapes, { bg, attributes, after }),
     })),
   }
   return readTemplateFrames(parts)

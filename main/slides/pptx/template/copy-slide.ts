@@ -8,11 +8,11 @@ const firstShapeId = 5000
 
 /** The background and decorations of one of the template's slides, for a new slide. `links`: those that the parts had. */
 export function copyTemplateSlide(
-  { slide, xml, bg = '', hidesLayout }: TemplateCopy,
+  { slide, xml, bg = '', colors, hidesLayout }: TemplateCopy,
   links: ReadonlyMap<string, readonly Link[]>,
   relate: Relate,
   mediaPart: (key: string) => string | undefined,
-): { bg: string; shapes: string; hidesLayout?: true } {
+): { bg: string; shapes: string; colors?: string; hidesLayout?: true } {
   const newIds = new Map<string, string>()
   const own = links.get(slide) ?? []
   const kept = own.filter(belongsToLook)
@@ -24,7 +24,7 @@ export function copyTemplateSlide(
       return newIds.get(old) ?? ''
     })
   }
-  return { shapes: renumbered(moved(xml)), bg: moved(bg), hidesLayout }
+  return { shapes: renumbered(moved(xml)), bg: moved(bg), colors, hidesLayout }
 }
 
 /** Connectors go on holding to their shapes. */

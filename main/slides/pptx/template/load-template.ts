@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { oneLine } from '../../../../shared/basics/values'
 import { type Box, usualPage } from '../../../../shared/slides/elements'
+import type { TemplateFacts } from '../../../../shared/slides/jobs'
 import { pageLike } from '../../../../shared/slides/template'
 import { type AttachmentStore, NoProgress } from '../../../shell'
 import type { LoadedTemplate } from './read-template'
@@ -45,11 +46,11 @@ async function read(path: string | null, name: string): Promise<LoadedTemplate> 
   return { ...(await workOnTemplate('read', { bytes, name })), bytes }
 }
 
-/** For the model, in one line. `free`: where html may stand on a page with a title, in points. */
+/** For the model, in one line. `seen`: what only the slides window can tell. */
 export function describeTemplate(
   id: string,
-  { name, parts, colors, fonts }: LoadedTemplate,
-  free: Box | null = null,
+  { name, parts, colors }: LoadedTemplate,
+  seen: TemplateFacts | null = null,
 ): string {
   const page = pageLike(parts.size)
   const isUsual = page.w === usualPage.w && page.h === usualPage.h
@@ -58,8 +59,8 @@ export function describeTemplate(
     [colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`]
       .filter(Boolean)
       .join(', '),
-    [fonts.head, fonts.body].some(Boolean) && `typefaces: ${[fonts.head, fonts.body].filter(Boolean).join('; ')}`,
-    free && `free for html on a page with a title: ${sidesOf(free)}`,
+    seen?.typefaces.length && `typefaces: ${seen.typefaces.join('; ')}`,
+    seen?.free && `free for html on a page with a title: ${sidesOf(seen.free)}`,
   ]
   // Names with line breaks would write lines of their own.
   return `- ${id} ${oneLine(`"${name}" — ${facts.filter(Boolean).join(' · ')}`)}`

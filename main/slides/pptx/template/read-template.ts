@@ -1,6 +1,5 @@
 import { fileExt, pictureTypes } from '../../../../shared/basics/file-types'
 import { lookUp } from '../../../../shared/basics/look-up'
-import { allInside, attributeOf, childOf, elementsOf, parseXml } from '../../../../shared/office/xml'
 import { type MainColors, mainColors } from '../../../../shared/slides/main-colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
@@ -24,15 +23,13 @@ export interface LoadedTemplate {
   bytes: Buffer
   parts: TemplateParts
   colors: MainColors
-  /** For titles and for other words. */
-  fonts: { head: string; body: string }
 }
 
 /** What is missing inside an otherwise good file is left out. */
 export async function readPptxTemplate(bytes: Buffer, name: string): Promise<LoadedTemplate> {
   const file = await OfficePackage.open(bytes)
   const parts = await readParts(file, await openPresentation(file))
-  return { name, bytes, parts, colors: mainColors(parts), fonts: typefacesIn(parts) }
+  return { name, bytes, parts, colors: mainColors(parts) }
 }
 
 async function readParts(file: OfficePackage, presentation: Presentation): Promise<TemplateParts> {
@@ -41,9 +38,7 @@ async function readParts(file: OfficePackage, presentation: Presentation): Promi
   const slides = await readSlides(file, presentation)
   const first = await readDesign(file, master)
   const others: TemplateDesign[] = []
-  for (const other of further)
-    if (other.links.some(({ part }) => slides.some(({ layout }) => layout === part)))
-      others.push(await readDesign(file, other))
+  for (const other of further) others.push(await readDesign(file, other))
   const sheets = [first, ...others].flatMap(({ master, layouts }) => [master, ...layouts])
   const media = await picturesOf(file, [...sheets, ...slides])
   return { size: presentation.size, ...first, others, slides: slides.map(sharing(media)), media }
@@ -71,33 +66,6 @@ function sharing(media: TemplateParts['media']): <Slide extends TemplatePart>(sl
     ...slide,
     rels: Object.fromEntries(Object.entries(slide.rels).map(([id, part]) => [id, firstOf(part)])),
   })
-}
-
-/** Typefaces as "<East Asian one> / <Latin one>", or what there is of that. */
-function typefacesIn({ theme, slides }: TemplateParts): LoadedTemplate['fonts'] {
-  const chosen = mostWritten(slides)
-  if (chosen) return { head: chosen, body: chosen }
-  const [fonts] = allInside(parseXml(theme), 'a:fontScheme')
-  const facesOf = (role: string) => {
-    const faces = elementsOf(childOf(fonts, role))
-    const faceOf = (tag: string, script?: string) =>
-      faces
-        .filter(({ name, attributes }) => name === tag && attributeOf(attributes, 'script') === script)
-        .map(({ attributes }) => attributeOf(attributes, 'typeface'))[0]
-    return [faceOf('a:ea') || faceOf('a:font', 'Hans'), faceOf('a:latin')].filter(Boolean).join(' / ')
-  }
-  return { head: facesOf('a:majorFont'), body: facesOf('a:minorFont') }
-}
-
-/** The typeface that people set on most words of their slides, whatever the theme says. */
-function mostWritten(slides: TemplatePart[]): string | undefined {
-  const runs = slides.flatMap(({ xml }) => xml.match(/<a:r>.*?<\/a:r>/gs) ?? [])
-  const times = new Map<string, number>()
-  for (const run of runs) {
-    const face = /<a:latin typeface="([^"+]+)"/.exec(run)?.[1]
-    if (face) times.set(face, (times.get(face) ?? 0) + 1)
-  }
-  return [...times.keys()].find(face => (times.get(face) ?? 0) > runs.length / 2)
 }
 
 async function readDesign(file: OfficePackage, master: OpenPart): Promise<TemplateDesign> {

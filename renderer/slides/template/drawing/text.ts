@@ -30,8 +30,9 @@ export function faceOf(
   { theme }: PartContext,
 ): string | undefined {
   const typeface = attribute(child(run, script), 'typeface')
-  const ofTheme = theme[typeface?.startsWith('+mj') ? 'major' : 'minor']
-  return typeface?.startsWith('+') ? ofTheme[script === 'buFont' ? 'latin' : script] : typeface
+  if (!typeface?.startsWith('+')) return typeface
+  const ofTheme = theme[typeface.startsWith('+mj') ? 'major' : 'minor']
+  return lookUp({ ...ofTheme, lt: ofTheme.latin }, typeface.slice(4))
 }
 
 export function boldOf(run: Node): boolean | undefined {
@@ -76,6 +77,10 @@ export function insideInsets(box: Box, bodies: Node[], { k }: PartContext, least
 export function textOf(run: Element): string {
   return child(run, 't')?.textContent ?? ''
 }
+
+/** The run with most letters: a short one may only be stressed. */
+export const longestOf = (runs: Element[]): Node =>
+  runs.toSorted((one, other) => textOf(other).length - textOf(one).length)[0]
 
 /** All that a text body says, with its free lines. */
 export function linesIn(body: Node): string[] {

@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { TemplateFaces } from '../../../../shared/slides/template-frames'
-import { attribute, child, children, type Node, rootOf } from '../nodes'
+import { attribute, child, children, type Node, readOnce, rootOf } from '../nodes'
 import { colorChild, type TemplatePalette } from './colors'
 import type { TemplateFill } from './fills'
 
@@ -32,8 +32,8 @@ export interface PartContext {
   groupFill?: Node
 }
 
-export function readTheme(xml: string): TemplateTheme {
-  const elements = child(rootOf(xml), 'themeElements')
+export const readTheme = readOnce(({ theme }: { theme: string }): TemplateTheme => {
+  const elements = child(rootOf(theme), 'themeElements')
   const styles = (list: string) => children(child(elements, 'fmtScheme', list))
   return {
     scheme: schemeIn(child(elements, 'clrScheme')),
@@ -43,7 +43,7 @@ export function readTheme(xml: string): TemplateTheme {
     bgFills: styles('bgFillStyleLst'),
     lines: styles('lnStyleLst'),
   }
-}
+})
 
 function schemeIn(colors: Node): Record<string, string> {
   const named = children(colors).flatMap(role => {

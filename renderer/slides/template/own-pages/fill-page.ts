@@ -6,10 +6,10 @@ import type { FilledPage, PagePlace, TemplatePage } from '../../../../shared/sli
 import { linesIn, pageColors } from '../drawing/text'
 import { attribute, child, children, descendants, flag, rootOfSlide } from '../nodes'
 import { placeholderOf } from '../placeholders'
+import { countPage } from '../sheet'
 import { drawnPage } from './draw-page'
 import { makeSmaller, measureWords, scaleToFit } from './fit-words'
-import { make, type OpenPage, openPage, shapesIn } from './page-tree'
-import { countPage } from './sheet'
+import { copyOf, make, type OpenPage, openPage, shapesIn } from './page-tree'
 import { alignLines, linesOf, writeLines } from './write-lines'
 
 /** What a slide has besides its own words. */
@@ -41,7 +41,7 @@ export function fillPage(
   slide: SlideOf<'design'>,
   facts: PageFacts,
 ): FilledSlide | undefined {
-  const page = openPage(template, source, facts.number)
+  const page = openPage(template, source)
   if (!page) return undefined
   const shapes = shapesIn(page.tree)
   // What somebody wrote about the old pictures.
@@ -77,7 +77,7 @@ export function fillPage(
   }
   writeFeet(page, facts)
   const crowded = written.flatMap(({ shape, scale }) => (scale < 0.7 ? linesIn(child(shape, 'txBody')).join(' ') : []))
-  return { page: finished(page, source, facts), part: source.layout, colors: pageColors(page.context), crowded, drawn }
+  return { page: finished(page, facts.number), part: source.layout, colors: pageColors(page.context), crowded, drawn }
 }
 
 /** A short last word would look lost on a line of its own. */
@@ -183,23 +183,11 @@ function asPicture(shape: Element): Element {
   return picture
 }
 
-function finished(page: OpenPage, { part }: TemplatePage, { number }: PageFacts): FilledPage {
-  const { tree, background, template } = page
-  const write = (node: Element) => new XMLSerializer().serializeToString(node)
-  const xml = children(tree)
-    .filter(({ localName }) => !/^(?:nvGrpSpPr|grpSpPr|extLst)$/.test(localName))
-    .map(write)
-    .join('')
-  const own = template.slides.find(slide => slide.part === part)
-  const hidesLayout = flag(own && rootOfSlide(own), 'showMasterSp') === false
+function finished(page: OpenPage, number: number): FilledPage {
+  const { tree } = page
+  const shapes = children(tree).filter(({ localName }) => !/^(?:nvGrpSpPr|grpSpPr|extLst)$/.test(localName))
   return {
-    copy: {
-      id: `page ${number}`,
-      slide: part,
-      xml,
-      bg: background && write(background),
-      ...(hidesLayout && { hidesLayout }),
-    },
+    copy: copyOf(page, `page ${number}`, shapes),
     html: drawnPage(tree, page),
     words: shapesIn(tree).flatMap(shape => {
       const isAtFoot = footTypes.includes(placeholderOf(shape)?.type ?? '')

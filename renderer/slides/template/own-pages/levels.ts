@@ -115,12 +115,11 @@ function readMark(sources: Source[], context: PartContext, media: Record<string,
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 
-/** What a run says of itself, as a level would. */
-export function asLevel(paragraph: Element, run: Node): Node {
+/** What a paragraph and some of its words say of themselves, as a level would. `own`: the look of these. */
+export function asLevel(paragraph: Element, own: Node): Node {
   const settings = child(paragraph, 'pPr')
   const level = (settings?.cloneNode(true) ?? paragraph.ownerDocument.createElementNS(drawing, 'a:pPr')) as Element
   const look = paragraph.ownerDocument.createElementNS(drawing, 'a:defRPr')
-  const own = child(run, 'rPr')
   for (const { name, value } of own?.attributes ?? []) look.setAttribute(name, value)
   look.append(...children(own).map(one => one.cloneNode(true)))
   for (const old of children(level, 'defRPr')) old.remove()

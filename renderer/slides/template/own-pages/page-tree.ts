@@ -1,34 +1,61 @@
+import type { TemplateCopy } from '../../../../shared/slides/elements'
 import { footTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { TemplatePage } from '../../../../shared/slides/template-pages'
-import { attribute, child, children, descendants, placeholderMark, rootOfSlide, withoutAlternatives } from '../nodes'
+import {
+  attribute,
+  child,
+  children,
+  descendants,
+  flag,
+  type Node,
+  placeholderMark,
+  rootOfSlide,
+  withoutAlternatives,
+} from '../nodes'
 import { placeholderOf } from '../placeholders'
+import { openSheet } from '../sheet'
 import type { DrawnSlide } from './draw-page'
-import { openSheet } from './sheet'
 
 /** A page of the template, opened to be read or filled. */
 export interface OpenPage extends DrawnSlide {
+  /** The path of the slide or layout that it is. */
+  part: string
   /** The page's own shapes, which may be changed. */
   tree: Element
   /** Nobody has written on it: its places are there to be filled. */
   isEmpty: boolean
+  /** None of a layout's page. */
+  slide: Node
   /** The slide's own, as XML. */
-  background?: Element
+  background: Node
 }
 
 type Source = Pick<TemplatePage, 'part' | 'layout'>
 
-/** `number`: that of the slide that it becomes. */
-export function openPage(template: TemplateParts, { part, layout }: Source, number: number): OpenPage | undefined {
+export function openPage(template: TemplateParts, { part, layout }: Source): OpenPage | undefined {
   const own = template.slides.find(one => one.part === part)
   const root = own && rootOfSlide(own)
-  const sheet = openSheet(template, { layout, rels: own?.rels ?? {}, root }, number)
+  const sheet = openSheet(template, { layout, rels: own?.rels ?? {}, root })
   const tree = own ? child(root, 'cSld', 'spTree') : sheet && emptyPlaces(sheet.above[0] ?? [])
   if (!sheet || !tree) return undefined
   const copy = tree.cloneNode(true) as Element
   settleAlternatives(copy)
   const isEmpty = !own || descendants(tree, 't').every(({ textContent }) => !textContent?.trim())
-  return { ...sheet, template, tree: copy, isEmpty, background: child(root, 'cSld', 'bg') }
+  return { ...sheet, template, part, tree: copy, isEmpty, slide: root, background: child(root, 'cSld', 'bg') }
+}
+
+/** For the file: some of a page's shapes, and what the slide says of the whole page. */
+export function copyOf({ part, slide, background }: OpenPage, id: string, shapes: Element[]): TemplateCopy {
+  const write = (node: Node) => node && new XMLSerializer().serializeToString(node)
+  return {
+    id,
+    slide: part,
+    xml: shapes.map(write).join(''),
+    bg: write(background),
+    colors: write(child(slide, 'clrMapOvr')),
+    ...(flag(slide, 'showMasterSp') === false && { hidesLayout: true }),
+  }
 }
 
 /** The file has what is drawn of them, and nothing else. */

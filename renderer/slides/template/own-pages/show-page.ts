@@ -1,5 +1,6 @@
 import type { JobPayload } from '../../../../shared/slides/jobs'
 import { settleStage } from '../../stage/settle'
+import { anyNumber } from '../sheet'
 import { drawnPage } from './draw-page'
 import { openPage } from './page-tree'
 
@@ -7,7 +8,7 @@ import { openPage } from './page-tree'
 export const showOwnPage = (job: JobPayload<'standing'>) => settleStage(ownPage(job)).then(() => {})
 
 export function ownPage({ template, page }: JobPayload<'standing'>): string {
-  const open = openPage(template, page, 1)
+  const open = openPage(template, page)
   if (!open) throw new Error(`no page ${page.name}`)
-  return drawnPage(open.tree, open)
+  return drawnPage(open.tree, open).replaceAll(anyNumber, '1')
 }

@@ -9,7 +9,7 @@ import { alignments, css, placedAt, type Settings, tag, verticalPlaces } from '.
 import { usualPitch } from '../../stage/lowered'
 import { type TabStop, withTab } from '../../stage/tabs'
 import { schemeColor } from '../drawing/colors'
-import { anchorOf, colorOf, insideInsets, pageColors, textOf } from '../drawing/text'
+import { anchorOf, colorOf, insideInsets, longestOf, pageColors, textOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { attribute, child, children, firstOf, type Node, share, whole } from '../nodes'
 import { asLevel, type LevelLook, readLevel } from './levels'
@@ -128,7 +128,7 @@ const tabOf = ({ tabAt, endsAtTab }: LevelLook, start: number): TabStop =>
 function lookOf(paragraph: Element, run: Node, setting: Setting): LevelLook {
   const { near, far, color, bold, context, media, scale } = setting
   const name = `lvl${1 + (whole(child(paragraph, 'pPr'), 'lvl') ?? 0)}pPr`
-  const own = [asLevel(paragraph, run ?? endOf(paragraph)), ...near(name)]
+  const own = [asLevel(paragraph, run ? child(run, 'rPr') : child(paragraph, 'endParaRPr')), ...near(name)]
   const levels = [...own, ...far(name)]
   const look = readLevel(
     levels.map(level => ({ level, rels: context.rels })),
@@ -147,18 +147,16 @@ function lookOf(paragraph: Element, run: Node, setting: Setting): LevelLook {
   }
 }
 
+/** How most words of a shape look, or would if there were any. */
+export function lookOfWords(shape: Element, from: Inheritance, context: PartContext): LevelLook {
+  const runs = children(child(shape, 'txBody'), 'p').flatMap(paragraph => children(paragraph, 'r', 'fld'))
+  const longest = longestOf(runs)
+  const levels = [...from.near('lvl1pPr'), ...from.far('lvl1pPr')].map(level => ({ level, rels: {} }))
+  return longest ? lookOfRun(longest, from, context) : readLevel(levels, context, {})
+}
+
 export const lookOfRun = (run: Element, from: Inheritance, context: PartContext): LevelLook =>
   lookOf(run.parentElement as Element, run, { ...from, context, media: {}, scale: 1 })
-
-/** As a run: what would be written there has its look. */
-function endOf(paragraph: Element): Node {
-  const end = child(paragraph, 'endParaRPr')
-  const run = paragraph.ownerDocument.createElementNS(paragraph.namespaceURI, 'r')
-  const look = paragraph.ownerDocument.createElementNS(paragraph.namespaceURI, 'rPr')
-  for (const { name, value } of end?.attributes ?? []) look.setAttribute(name, value)
-  run.append(look)
-  return run
-}
 
 interface StandingRun {
   text: string

@@ -2,7 +2,7 @@ import { commonest } from '../../../../shared/basics/commonest'
 import type { BulletItem } from '../../../../shared/slides/deck'
 import type { TextRun } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
-import { textOf } from '../drawing/text'
+import { longestOf } from '../drawing/text'
 import { child, children, whole } from '../nodes'
 import { inheritanceOf } from './draw-page'
 import { make, type OpenPage } from './page-tree'
@@ -80,9 +80,7 @@ function modelsFor(count: number, old: Element[]): Element[] {
 function paragraphLike(model: Element, text: string, level: number | undefined): Element {
   const paragraph = model.cloneNode(true) as Element
   const runs = children(paragraph, 'r', 'fld')
-  // The one with most letters: a short one may only be stressed.
-  const longest = runs.toSorted((one, other) => textOf(other).length - textOf(one).length)[0]
-  const look = child(longest, 'rPr') ?? child(paragraph, 'endParaRPr')
+  const look = child(longestOf(runs), 'rPr') ?? child(paragraph, 'endParaRPr')
   for (const one of children(paragraph)) if (one.localName !== 'pPr') one.remove()
   if (level !== undefined) {
     child(paragraph, 'pPr')?.remove()
