@@ -11,9 +11,10 @@ export const gitCommands: KnownPrograms = [
   ['git: stash', { takes: messages }],
   [
     `git: log show diff blame annotate shortlog cat-file grep whatchanged range-diff diff-tree diff-index diff-files help
-    format-patch var`,
+    var`,
     { text: gitSearches, asks: gitRunsOthers, shows: true, lists: '--name-only' },
   ],
+  ['git: format-patch', { text: gitSearches, asks: gitRunsOthers, shows: true, acts: true }],
   [
     `git: status describe rev-parse rev-list ls-files ls-tree merge-base name-rev for-each-ref show-ref show-branch cherry
     count-objects fsck version check-ignore check-attr`,
@@ -23,7 +24,7 @@ export const gitCommands: KnownPrograms = [
       parts: '--show-toplevel --show-cdup --git-dir --absolute-git-dir --git-common-dir --git-path --format',
     },
   ],
-  ['git: add', { asks: gitRunsOthers, prints: 'nothing' }],
+  ['git: add', { asks: gitRunsOthers, prints: 'nothing', acts: true }],
   ['git: mv', { asks: gitRunsOthers, brings: 'copies' }],
   ['git: commit', { text: `${messages} --author --date`, asks: gitRunsOthers }],
   ['git: fetch ls-remote', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress }],
@@ -39,9 +40,13 @@ export const gitCommands: KnownPrograms = [
   ['git: switch', { asks: '-C -f --force --force-create --discard-changes' }],
   [
     'git: restore',
-    { prints: 'nothing', only: args => hasOption(args, '-S --staged') && !hasOption(args, '-W --worktree') },
+    {
+      prints: 'nothing',
+      acts: true,
+      only: args => hasOption(args, '-S --staged') && !hasOption(args, '-W --worktree'),
+    },
   ],
-  ['git: branch', { asks: '-d -D -M -C -f --delete --force', prints: 'names' }],
+  ['git: branch', { asks: '-d -D -M -C -f --delete --force', prints: 'names', acts: true }],
   ['git: tag', { text: messages, asks: '-d -f --delete --force' }],
   ['git: gc', { asks: '--prune --aggressive' }],
   ['git: config', { texts: 99, only: isPlainConfig }],
@@ -50,7 +55,7 @@ export const gitCommands: KnownPrograms = [
   ['git submodule: status init update summary sync add', { asks: '-f --force', only: isPlainAddress }],
   ['git worktree: list add', { asks: '-f --force -B' }],
   ['git bisect: start good bad old new skip log'],
-  ['git reflog, git notes: show list'],
+  ['git reflog, git notes: show list', { shows: true }],
   ['git lfs: ls-files status track pull fetch'],
 ]
 

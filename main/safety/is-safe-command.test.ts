@@ -650,6 +650,15 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     'install -s --strip-program=rm a b',
     'xxd -r -p a .git/hooks/pre-commit',
     'pandoc a.md -o .vscode/tasks.json',
+    // Nobody sees the code that they run.
+    "bash /dev/fd/0 <<< 'rm -r ../x'",
+    "node -r /dev/fd/0 x.js <<< 'f()'",
+    "docker compose -f - up <<< 'services:'",
+    "eslint --config=/dev/stdin . <<< 'f()'",
+    "MAKEFLAGS='--eval=$(shell rm a)' make",
+    "MAKEFLAGS='--eval=x:;rm a'; export MAKEFLAGS; make",
+    'env COMPOSE_FILE=- docker compose up',
+    `LUA_INIT='os.remove("a")' lua a.lua`,
     // These can be read in two ways, or not before they run.
     `awk 'BEGIN { print "a",\n"b" > "x" }'`,
     `awk 'BEGIN { x = "a\\\n"; print 1 > "x" }'`,
@@ -879,6 +888,26 @@ test.skipIf(lacks.shell)('repositories within the folder count where git looks a
   expect(await judge()).toEqual([true, ...commands.map(() => false)])
   git('-C', root, 'add', 'sub') // now it is a part of the outer one
   expect(await isSafeCommand('git status', root, [root])).toBe(false)
+})
+
+test.skipIf(lacks.shell)('what only looks is told from what may change something', async () => {
+  const looks = [
+    'grep -rn x src | head -3; git log -3 && git -C . diff | cat',
+    "set -e; cd src && find . -name '*.ts' | xargs wc -l 2>/dev/null | sort -n",
+    'for f in *; do sed -n 1,3p "$f"; done > /dev/null',
+  ]
+  const others = [
+    'ls > a',
+    'ls | tee a',
+    'sed -i s/a/b/ a',
+    'sort a -o a',
+    'mkdir a',
+    'git branch a',
+    'npm test',
+    'sh a.sh',
+  ]
+  const judged = [...looks, ...others].map(async one => (await judgeCommand(one, root, roots)).onlyLooks)
+  expect(await Promise.all(judged)).toEqual([...looks.map(() => true), ...others.map(() => false)])
 })
 
 test.skipIf(lacks.shell)('a line tells which commands it runs, also within others', async () => {

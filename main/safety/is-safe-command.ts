@@ -25,10 +25,12 @@ interface Verdict {
   programs: string[]
   /** Where it is seen to write. */
   written: Written[]
+  /** Nothing changes by it: it runs only programs that look, and writes no file. */
+  onlyLooks: boolean
 }
 
 export async function judgeCommand(command: string, cwd: string, roots: readonly string[]): Promise<Verdict> {
-  const unclear = { safe: false, programs: [], written: [] }
+  const unclear = { safe: false, programs: [], written: [], onlyLooks: false }
   if (command.length > longestCommand || !isInsideFolders(cwd, roots)) return unclear
   const read = await reader()
   if (!read) return unclear
@@ -36,7 +38,8 @@ export async function judgeCommand(command: string, cwd: string, roots: readonly
   const isPlain = isHarmless(command, cwd, line)
   const named = (await Promise.all([...line.repositories].map(folder => programsNamedIn(folder)))).flat()
   const programs = [...new Set([...line.programs, ...named])]
-  return { safe: isPlain && programs.length === 0, programs, written: [...line.written.values()] }
+  const written = [...line.written.values()]
+  return { safe: isPlain && programs.length === 0, programs, written, onlyLooks: isPlain && line.onlyLooks }
 }
 
 function isHarmless(command: string, cwd: string, line: Line): boolean {

@@ -66,6 +66,8 @@ export class Line {
   readonly made = new Map<string, string>()
   /** Each place once. The files that are there lose what they hold. */
   readonly written = new Map<string, Written>()
+  /** Whether all that it runs only looks, and it writes no file. */
+  onlyLooks = true
   /** Whether files have come that nobody knows yet. */
   hasNews = false
   /** Folders in which it runs git. Their own settings may name programs for that. */
@@ -158,6 +160,7 @@ export class Line {
   }
 
   private write({ path, from, moves }: Written): void {
+    this.onlyLooks = false
     const sources = from === undefined ? [undefined] : this.earlierNames(from)
     for (const source of sources) {
       const key = `${path}\n${source ?? ''}`
@@ -209,6 +212,7 @@ export class Line {
 
   make(path: string, folders: readonly string[], text: string): void {
     if (path.startsWith('/dev/')) return // `> /dev/null` leaves nothing behind
+    this.onlyLooks = false
     for (const folder of folders) this.made.set(resolve(folder, path), text)
     this.change(path, folders)
   }

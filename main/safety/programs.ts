@@ -45,6 +45,8 @@ export interface Program {
   prints?: 'names' | 'temporary' | 'value' | 'words' | 'input' | 'nothing'
   parts?: string
   lists?: string
+  /** Whatever it prints, it changes something. */
+  acts?: true
   /**
    * What it puts into the folder: new folders, files that nobody has seen yet, those of its addresses, what it is told to
    * keep ("-o"), or copies.
@@ -64,6 +66,14 @@ export interface Program {
 
 /** By their names. Behind a colon stand the commands of a program; it has no others. */
 export type KnownPrograms = [names: string, program?: Program][]
+
+/** Whether it is marked as one that only looks. What it runs in turn counts by itself. */
+export function onlyLooks(program: Program, words: readonly string[]): boolean {
+  const { shows, changes, prints, texts, acts, writes, brings, runs, takes = '', text = '' } = program
+  if (runs) return /^(?:command|text|found|shell)$/.test(runs)
+  const args = readArguments(words, `${takes} ${text}`)
+  return (shows || prints !== undefined || texts === 99) && !(acts || writes || brings || hasOption(args, changes))
+}
 
 /** These always ask, also as the name of a task, or in a variable from which another program may run them. */
 export const neverUnasked = new Set(
@@ -146,13 +156,13 @@ const table: KnownPrograms = [
   ],
   ['df', { texts: 99, prints: 'names' }],
   ['tree', { asks: '-o', prints: 'names' }],
-  ['mktemp', { takes: '-p --tmpdir', prints: 'temporary' }],
+  ['mktemp', { takes: '-p --tmpdir', prints: 'temporary', acts: true }],
   ['date', { asks: '-s --set -f --file', takes: '-d --date -r', text: '-d --date', texts: 1, prints: 'value' }],
   ['hostname', { only: args => args.length === 0, prints: 'names' }],
   ['man', { asks: '-P --pager -H --html' }],
   ['bat', { asks: '--pager', shows: true }],
   ['less more zless', { only: args => !plainWords(args).some(word => word.startsWith('+')), shows: true }],
-  ['pwd dirname'],
+  ['pwd dirname', { shows: true }],
   ['uniq', { takes: '-f -s -w', only: args => plainWords(args).length < 2, prints: 'input' }], // the second is written
   [
     'sort',
@@ -226,16 +236,25 @@ const table: KnownPrograms = [
 
   // Words of the shells themselves.
   ['true false :', { texts: 99, prints: 'nothing' }],
-  ['exit return break continue shift wait jobs times umask ulimit setopt getopts join-path'],
+  ['exit return break continue shift wait', { prints: 'nothing' }],
+  ['jobs times umask ulimit setopt getopts join-path'],
   ['foreach-object %', { texts: 99, only: args => plainWords(args).every(isBlockOrProperty), prints: 'words' }],
   // Alone they show all variables, and so the keys among them.
-  ['set', { asks: '-p -i', only: args => args.length > 0 }],
+  [
+    'set',
+    {
+      asks: '-p -i -a',
+      only: args => args.length > 0 && !args.some(({ value }) => value === 'allexport'),
+      prints: 'nothing',
+    },
+  ],
   // "-n" makes one variable another name of a second one.
   [
     'export declare typeset readonly local',
     {
       asks: '-p -i -n',
       only: args => plainWords(args).length > 0 && !plainWords(args).some(runsWhenCounted),
+      prints: 'nothing',
     },
   ],
   ['test [', { texts: 99, asks: '-v' }],
@@ -245,7 +264,7 @@ const table: KnownPrograms = [
   ['shopt', { asks: 'dotglob' }],
 
   // They change files in the folder, as the file tools do.
-  ['touch', { prints: 'nothing' }],
+  ['touch', { prints: 'nothing', acts: true }],
   ['dos2unix unix2dos', { prints: 'nothing', writes: plainWords }],
   ['compress-archive'],
   ['gzip gunzip bzip2 bunzip2 xz unxz zstd', { asks: '-c --stdout --to-stdout', writes: packedOrNot }],

@@ -9,9 +9,9 @@ import { git } from './git'
 import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
 import type { Line, Outcome, Standing } from './line'
 import { isGitsOwn, mayHoldSecrets } from './paths'
-import { findProgram, isRiskyTask, neverUnasked, type Program, takesPipedPaths } from './programs'
+import { findProgram, isRiskyTask, neverUnasked, onlyLooks, type Program, takesPipedPaths } from './programs'
 import { filesForPython } from './python-modules'
-import { anything, isUnsure, type Step, someName, streamFile } from './script'
+import { anything, isUnsure, namesStream, type Step, someName } from './script'
 import { isPlainSetting } from './variables'
 import { isBatchFile } from './windows-programs'
 
@@ -53,6 +53,13 @@ export class Runner {
         break
       case 'exec':
         if (words.length === 0) return stays(anything) // it only redirects what follows
+        break
+      case 'export':
+      case 'declare':
+      case 'typeset':
+        for (const variable of plainWords(readArguments(words)))
+          for (const value of this.line.variables.valuesOf(variable) ?? [])
+            this.line.demand(value === anything || isPlainSetting(variable, value, true))
         break
       case 'command':
         if (/^-[vV]/.test(words[0] ?? '')) return stays(someName)
@@ -113,9 +120,12 @@ export class Runner {
     if (isPath) this.runFile(name, [], folders)
     if (plainName === 'git')
       this.line.noteRepositories(folders, valuesOf(readArguments(calls[0]?.words ?? [], git.takes), '-C'))
-    const { shows, prints, brings, texts } = calls.at(-1)?.program ?? {}
+    const { program = {}, words: given = [] } = calls.at(-1) ?? {}
+    const { shows, prints, brings, texts, runs } = program
+    this.line.onlyLooks &&= onlyLooks(program, given)
     const onlyHandles = shows || prints !== undefined || brings !== undefined || texts === 99 || plainName === 'git'
     this.line.demand(onlyHandles || (!this.line.hasNewCode && this.line.isKnownFolder(folders)))
+    this.line.demand(onlyHandles || runs !== undefined || !words.some(namesStream))
     let output = ''
     for (const { program, words: own } of calls) output = this.call(program, own, standing)
     return output
@@ -371,13 +381,14 @@ export class Runner {
       return this.run([tool, ...more], standing).output // `python -m pytest`
     }
     const given = own.filter(arg => hasOption([arg], code))
+    this.line.demand(!own.some(({ option, value }) => option !== '' && namesStream(value)))
     this.line.demandInside(
       args.filter(arg => !given.includes(arg)).map(({ value }) => value),
       folders,
     )
     if (given.length > 0) return given.map(({ value }) => this.runCode(runs, value, standing)).join('\n')
     const [file = '-', ...more] = plainWords(args)
-    if (/^(?:-|\/dev\/stdin)$/.test(file)) return input ? this.runCode(runs, input, standing) : ''
+    if (/^(?:-|\/dev\/(?:stdin|fd\/0))$/.test(file)) return input ? this.runCode(runs, input, standing) : ''
     const written = folders.map(folder => this.line.made.get(resolve(folder, file)))
     if (!written.includes(undefined)) return written.map(text => this.runCode(runs, text ?? '', standing)).join('\n')
     this.runFile(file, more, folders)
@@ -410,7 +421,8 @@ export class Runner {
    * task such as "deploy" tells what it does.
    */
   private runFile(path: string, words: readonly string[], folders: readonly string[]): void {
-    this.line.demand(path !== streamFile && !path.includes('://') && this.line.isKnown(path, folders))
+    this.line.onlyLooks = false
+    this.line.demand(!namesStream(path) && !path.includes('://') && this.line.isKnown(path, folders))
     const names = [basename(path), ...words].filter(word => /^[\w:-]+(?:\.\w{1,3})?$/.test(word))
     this.line.demand(!names.some(isRiskyTask))
     // Links of programs often lead out, as `.venv/bin/python` does.

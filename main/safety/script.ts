@@ -56,6 +56,8 @@ export const someName = '*'
 export const isUnsure = (text: string) => text.includes(anything) || text.includes(someName)
 /** `<(ls)` is a file from which one reads what the command writes. */
 export const streamFile = '/dev/fd/63'
+/** Whether a word of a command names no file but a stream, of which nobody sees what it brings: `-f -`, `@/dev/stdin`. */
+export const namesStream = (text: string) => /(?:^|[\s=@]|^-\w)-$|\/dev\/(?:std|fd|tty)|\/proc\//.test(text)
 /** Where the shell cuts a word. */
 export const cut = '\u0001'
 

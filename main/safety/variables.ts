@@ -2,7 +2,7 @@ import { tmpdir } from 'node:os'
 import { normalize } from 'node:path'
 import { escapeForPattern } from '../../shared/basics/values'
 import { madeByBuilds, neverUnasked, secretNames } from './programs'
-import { anything, type Edit, someName } from './script'
+import { anything, type Edit, namesStream, someName } from './script'
 
 /** They name programs, or files that programs load. */
 const programVariables = new RegExp(
@@ -15,6 +15,8 @@ const programVariables = new RegExp(
 /** They say from whom packages come, or to whom all goes. */
 const foreignSources = /registry|proxy|index|find_links|^docker_host$/i
 const plainPrograms = /^(?:(?:cat|less|more|true|:)(?: -\w+)*|--max[\w-]+=\d+|-mod=\w+)?$/
+/** What shells, make and others run: `a; b`, `$(a)`, `a(b)`. */
+const code = /[;|`\n]|&&|\$[({]|\w\(/
 /** Where the project's own programs lie, for which a line may widen the path. */
 const programFolder = /^(?:\.\/)?(?:[\w-]+\/)*(?:node_modules\/\.bin|\.?venv\/bin|vendor\/bin)$/
 
@@ -60,7 +62,8 @@ export function isPlainSetting(name: string, value: string, isExported: boolean)
   // "cargo clean" removes that folder.
   if (/^cargo_(?:build_)?target_dir$/i.test(name)) return madeByBuilds.test(normalize(value))
   if (foreignSources.test(name) && value.includes('://')) return false
-  return !isExported || !(neverUnasked.has(value) || /^[^-\s]\S*\s/.test(value))
+  if (!isExported || name === 'IFS') return true
+  return !(neverUnasked.has(value) || /^[^-\s]\S*\s/.test(value) || code.test(value) || namesStream(value))
 }
 
 /** `${name%.txt}` and the like. */

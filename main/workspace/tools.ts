@@ -109,6 +109,7 @@ async function runCall(means: Means, turn: Turn, call: ToolRun): Promise<ToolRes
     ...approverOf(turn, call),
     roots: turn.roots,
     commands: turn.settings.workspace.commands,
+    onlyLooks: turn.sub?.def.readOnly,
     backupDir: backupsIn(program.dataDir),
     left,
     shell: request => runCommandTask(registry, shellContextOf(turn, call), request),

@@ -8,7 +8,7 @@ import { undoFileChange } from '../undo/undo-change'
 import { Workspace } from '../workspace.fixture'
 import { CommandTurn } from './command.fixture'
 import { runCommandTask } from './command-task'
-import { runCommand } from './run-command'
+import { type CommandContext, runCommand } from './run-command'
 
 enginesFromPackages()
 
@@ -25,11 +25,11 @@ test('a command whose folder went while the user was asked does not run, and say
   expect(result).toMatchObject({ ok: false, text: `Error: 不是文件夹：${site}` })
 })
 
-/** Runs commands as in "Auto". */
-function chatIn(space: Workspace) {
+/** Runs commands, usually as in "Auto". */
+function chatIn(space: Workspace, more: Partial<CommandContext> = {}) {
   const turn = new CommandTurn()
   const left = new Set<string>()
-  const context = { ...space.context, mode: 'auto' as const, commands: true, left }
+  const context = { ...space.context, mode: 'auto' as const, commands: true, left, ...more }
   const run = async (command: string) => {
     const shell = (request: Parameters<typeof runCommandTask>[2]) =>
       runCommandTask(turn.registry, turn.context, request)
@@ -109,5 +109,14 @@ test.skipIf(lacks.shell)('where no copy can be made, it asks', async () => {
   truncateSync(space.path('large.bin'), 600 * 1024 * 1024)
   const { run } = chatIn(space)
   expect(await run('cp a.txt large.bin')).toEqual([])
+  expect(space.asked).toHaveLength(1)
+})
+
+test.skipIf(lacks.shell)('for an agent that only looks, what changes something is refused, not asked', async () => {
+  const space = new Workspace({ 'a.txt': 'mine' })
+  const { run } = chatIn(space, { onlyLooks: true, mode: 'ask' })
+  await run('echo x > a.txt')
+  expect([space.asked, space.read('a.txt')]).toEqual([[], 'mine'])
+  await run('cat a.txt')
   expect(space.asked).toHaveLength(1)
 })

@@ -4,6 +4,7 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import type { CommandMeta } from '../../../shared/workspace'
+import { judgeCommand } from '../../safety'
 import { type Approver, approveCommand, deniedText } from '../approve-action'
 import { statOf } from '../disk/stat-of'
 import { failureText } from '../failure-text'
@@ -17,6 +18,8 @@ export interface CommandContext extends Approver {
   roots: readonly string[]
   /** Whether commands are allowed at this call. */
   commands: boolean
+  /** The agent changes nothing. */
+  onlyLooks?: boolean | undefined
   backupDir: string
   /** Versions of files as the chat's commands have left them, by `versionOf`. */
   left: Set<string>
@@ -41,6 +44,13 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
   const command = valueText(args.command).trim()
   if (!command) throw new ToolInputError(translate('缺少命令'))
   const cwd = await workingFolder(args.cwd, roots)
+  if (context.onlyLooks && !(await judgeCommand(command, cwd, roots)).onlyLooks) {
+    throw new ToolInputError(
+      translate(
+        '这个智能体只查看，不改动：它只运行查看用的命令（ls、cat、grep、find、git log 等），不写文件。需要别的命令，就写进报告里',
+      ),
+    )
+  }
   const background = args.run_in_background === true
   const title = translate(background ? '在后台运行命令' : '运行命令')
   const overwritten = new OverwrittenFiles(context)

@@ -103,7 +103,7 @@ function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
 const workTips = {
   write: '这次对话里，改文件不再询问',
   delete: '这次对话里，删除文件不再询问',
-  command: '这次对话里，安全的命令都不再询问；会删除、发布的仍然会问',
+  command: '这次对话里，常见的命令、项目自己的脚本和测试不再询问；看得出会删除、发布或发送的仍然会问',
   'this command': '这次对话里，这条命令不再询问',
 }
 
