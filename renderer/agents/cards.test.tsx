@@ -109,6 +109,14 @@ test('a question deep inside holds the cards open, and is answered for its own a
   expect(document.querySelector('.tool')?.className).toContain('open')
 })
 
+test('an agent’s question what its task may cost is in sight', () => {
+  fakeBridge()
+  const asking = call('budget_check', {}, { status: 'waiting', approval: { risk: 'budget', title: 'So much' } })
+  showCall(agent({ status: 'running', sub: run('streaming', [read('1'), asking]) }))
+  openCard()
+  expect(screen.getByText('So much')).toBeTruthy()
+})
+
 test('asked for from the panel, an agent’s card opens with those around it, once', async () => {
   vi.useFakeTimers()
   const nested = agent({ sub: run('done', [agent({ id: 'inner', sub: run('done', [said('Found.')]) })]) })

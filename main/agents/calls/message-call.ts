@@ -4,7 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { ToolCard } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
-import type { AgentRun } from '../registry/agent-run'
+import { type AgentRun, isThrough } from '../registry/agent-run'
 import { asData } from '../words/as-data'
 import { startAgent } from './agent-call'
 import { revivalOrder } from './agent-order'
@@ -104,14 +104,14 @@ function toSaved(
 }
 
 function refuseEnded(run: AgentRun | SavedAgentRun, stoppedByUser: boolean): Refusal | null {
-  const { label, type, oneShot } = run
+  const { label, type } = run
   if (stoppedByUser) {
     return [
       `"${label}" was stopped by the user: it doesn't go on. Start a new ${sortOf(run)} if this still needs doing.`,
       translate('你停掉了它'),
     ]
   }
-  if (!oneShot) return null
+  if (!isThrough(run)) return null
   return [
     `"${label}" is an ${type} sub-agent: those answer once. Start a new one with what you need.`,
     translate('这类子智能体只回答一次'),

@@ -46,6 +46,11 @@ export function reportsOf({ report, earlier = [] }: Pick<SavedAgentRun, 'report'
   return report ? [report, ...earlier] : earlier
 }
 
+/** It answers once, and has. */
+export function isThrough({ oneShot, report }: Pick<SavedAgentRun, 'oneShot' | 'report'>): boolean {
+  return oneShot && report !== ''
+}
+
 export interface PassedMail extends AgentMail {
   /** Hands a notification on to the main assistant, when the agent has ended without reading it. */
   passOn?(): void

@@ -525,13 +525,17 @@ test('teammates who only thank each other end with the budget of their task, and
 
 test('who has more for an agent to do pays for it, also when the task that started it has used up its budget', async () => {
   const team = await startAgents({ budget: 40_000 })
-  const id = await team.send(`#flood 200000 ${agent('Worker', '#say Ready.', inBackground)}`)
+  const looker = agent('Looker', 'Look', { ...inBackground, subagent_type: 'Explore' })
+  const id = await team.send(`#flood 200000 ${agent('Worker', '#say Ready.', inBackground)} ${looker}`)
   const asked = (await team.until(id, event => event.type === 'tool_wait')).at(-1)
   await team.page.invoke('tool:approve', id, asked && 'id' in asked && asked.id, 'deny')
   expect(team.requestsOf('Worker')).toEqual([])
   await team.page.invoke('agents:message', convId, 'Worker', `${call('list_directory')} #then #say Done.`)
   await expect.poll(() => team.find('Worker')?.report).toBe('Done.')
   expect(toolsIn(team.requestsOf('Worker').at(-1))).not.toEqual([])
+  const look = call('send_message', { to: 'Looker', message: '#say Seen.' })
+  expect(await team.results(look)).toEqual([expect.stringMatching(/goes on from where it stopped/)]) // it had no say yet
+  await expect.poll(() => team.find('Looker')?.report).toBe('Seen.')
 })
 
 test.skipIf(lacks.shell)('to wait on for long work, or to read on in its output, is no idle repetition', async () => {

@@ -7,7 +7,7 @@ import type { SavedAgentRun } from '../../shell'
 import { type AgentRunStore, log } from '../../shell'
 import type { Stopper } from '../../workspace'
 import type { AgentRegistry } from '../registry/agent-registry'
-import { type AgentRun, reportsOf } from '../registry/agent-run'
+import { type AgentRun, isThrough, reportsOf } from '../registry/agent-run'
 import { Round, ranOut } from '../registry/round'
 import { asData, sanitizeAgentReport } from '../words/as-data'
 import { caveatsOf, type News, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
@@ -69,7 +69,7 @@ export class SubAgent {
 
   private resume({ text, from }: AgentMail, replyTo: string): boolean {
     const { run } = this
-    if (!run.history || run.oneShot) return false
+    if (!run.history || isThrough(run)) return false
     Object.assign(run, { background: true, replyTo })
     this.goOn(continuedWith(run.history, `[Message from ${from}]: ${text}`), text, from)
     return true

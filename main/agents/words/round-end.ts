@@ -1,7 +1,7 @@
 import type { AgentNote } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
-import type { AgentRun } from '../registry/agent-run'
+import { type AgentRun, isThrough } from '../registry/agent-run'
 import { type EndReason, ranOut } from '../registry/round'
 
 /** How the end of an agent's round is told to whoever started it. */
@@ -70,7 +70,7 @@ export function teammateNews(end: RoundEnd): News {
 /** What goes with its report, also when that is read again later: why it ended, what that has changed, how it goes on. */
 export function caveatsOf(end: RoundEnd): string {
   const { run, failure, worktreeNote } = end
-  const goOn = run.oneShot
+  const goOn = isThrough(run)
     ? 'start another for the rest'
     : `send_message to ${run.id} to have it go on with all that it knows`
   return paragraphs(
