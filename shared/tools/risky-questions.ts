@@ -75,8 +75,8 @@ export function riskOfAnswer(answer: string, question: string): AnswerRisk | und
     .split(sentenceEnd)
     .map(sentence => sentence.trim())
   if (refuses.test(name)) {
-    const about = sentences.find(sentence => asks.test(sentence) && saving.test(sentence)) ?? name
-    return saving.test(about) ? { risk: 'delete', about } : undefined // what isn't saved is lost
+    const about = [name, ...sentences.filter(sentence => asks.test(sentence))].find(text => saving.test(text))
+    return about ? { risk: 'delete', about } : undefined // what isn't saved is lost
   }
   if (declines.test(name)) return undefined
   const said = sentences.filter(sentence => !aboutSaving.test(sentence) && !takesBack.test(sentence))

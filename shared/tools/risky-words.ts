@@ -42,10 +42,10 @@ export const refuses = anyOf(
   /^(no|don.?t|do not)\b(?!.*\b(and|yes|continue)\b)|^(否|不|いいえ|아니)|^(nein|nicht|non?|ne pas|não|нет|не)(?![a-zà-ÿа-я])/,
   /without saving|不保存|不儲存|保存しない|저장 ?안|ohne (zu )?speichern|sans enregistrer|sin guardar|senza salvare|sem salvar|без сохранения/,
 )
-/** Buttons that take the question away. */
+/** Buttons that take the question away. "Cancel order" is an answer. */
 export const cancels = anyOf(
-  /^(cancel|abort|back|keep)\b(?!.*\b(and|yes|continue)\b)|^(取消|返回|保留|キャンセル|취소)/,
-  /^(abbrechen|behalten|annuler|cancelar|annulla|отмена)(?![a-zà-ÿа-я])/,
+  /^(cancel|abort)(?! \w)|^(back|keep)\b(?!.*\b(and|yes|continue)\b)|^取消(?![一-鿿])|^(返回|保留|キャンセル|취소)/,
+  /^(abbrechen|behalten|annuler|cancelar|annulla|отмена)(?! ?[a-zà-ÿа-я])/,
 )
 /** Buttons that let things be as they are, or only tell more. */
 export const declines = anyOf(

@@ -1,7 +1,7 @@
 /** What an element belongs to: the question that it answers, and the form that it sends. */
 import { asks } from '../../../shared/tools/risky-questions'
 import { asRead, cancels, refuses } from '../../../shared/tools/risky-words'
-import { dialogs, fieldRoles, isInteractive, isVisible, parentOf, roleOf } from './elements'
+import { dialogs, fieldRoles, isInteractive, isVisible, parentOf, roleOf, typeOf } from './elements'
 import { nameOf } from './names'
 import { controlsIn, piecesIn } from './pieces'
 import type { FormFacts } from './records'
@@ -17,18 +17,25 @@ const toWriteIn = 'input:not([type=hidden], [type=submit], [type=button], [type=
  */
 export function questionAround(element: Element): string {
   const { box, words } = boxAround(element)
-  if (!box || isNotice(words)) return ''
+  if (!box) return ''
   const controls = controlsIn(piecesIn(box as HTMLElement))
   const names = controls.map(({ element, role }) => asRead(nameOf(element, role)))
   const canRefuse = names.some(name => refuses.test(name) || cancels.test(name))
   const holdsFields = controls.some(({ role }) => fieldRoles.has(role))
-  if (isDialog(box) && canRefuse && !holdsFields) return words
-  const asked = words.split('\n').filter(paragraph => asks.test(paragraph))
+  if (isDialog(box) && canRefuse && !holdsFields && !isNotice(words)) return words
+  const asked = words.split('\n').filter(paragraph => asks.test(paragraph) && !isNotice(paragraph))
   return isDialog(box) || canRefuse ? asked.join('\n') : ''
 }
 
-/** Not all pages say what is one, but it lies above them. */
-const isDialog = (element: Element) => element.matches(dialogs) || getComputedStyle(element).position === 'fixed'
+/** Not all pages say what is one, but it stays in the middle of the window. */
+const isDialog = (element: Element) =>
+  element.matches(dialogs) || (getComputedStyle(element).position === 'fixed' && coversMiddle(element))
+
+function coversMiddle(element: Element): boolean {
+  const { left, top, right, bottom } = element.getBoundingClientRect()
+  return left < innerWidth / 2 && innerWidth / 2 < right && top < innerHeight / 2 && innerHeight / 2 < bottom
+}
+
 const isNotice = (words: string) => /cookie/i.test(words)
 
 /** The dialog, or else the nearest box that says something. */
@@ -37,7 +44,7 @@ function boxAround(element: Element): { box: Element | null; words: string } {
   for (let box = element.matches(dialogs) ? element : parentOf(element); box; box = parentOf(box)) {
     const counts = isDialog(box)
     if (nearest.box && !counts) continue
-    const words = wordsIn(box)
+    const words = `${box.ariaLabel ?? ''}\n${wordsIn(box)}`.trim()
     if (words && words.length < longestQuestion) nearest = { box, words }
     if (counts && nearest.box === box) break
   }
@@ -71,7 +78,9 @@ export function formFacts(pressed: Element): FormFacts | null {
   const control = pressed.closest('label')?.control ?? pressed.closest<HTMLButtonElement>('button, input') ?? pressed
   const form = (control as Partial<HTMLButtonElement>).form ?? control.closest('form')
   if (!form) return null
-  const submits = control.matches('button, input') && /^(submit|image)$/.test((control as HTMLButtonElement).type)
+  // The type of a component is only what its page writes.
+  const type = control.matches('button, input') ? (control as HTMLButtonElement).type : typeOf(control)
+  const submits = type === 'submit' || type === 'image'
   const button = form.querySelector<HTMLElement>('button:not([type]), [type=submit], input[type=image]')
   const method = (submits ? control : button)?.getAttribute('formmethod') ?? form.getAttribute('method')
   const posts = /^post$/i.test(method ?? '') && !isNotice(boxAround(form).words)

@@ -185,7 +185,8 @@ export const press: Action = async call => {
     )
   }
   show({ text: given })
-  if (!(await mayPress(call, key))) throw declined('the user did not allow submitting.')
+  if (!(await mayPress(call, key)))
+    throw declined(`the user did not allow ${key === 'Enter' ? 'submitting' : `pressing ${given}`}.`)
   await tab.pressKey(key)
   await tab.waitForPageLoad(signal, 5000)
   return `Pressed ${given}.`
@@ -202,7 +203,7 @@ async function mayPress(call: BrowserCall, key: string): Promise<boolean> {
   const element = await askPage(call.tab, 'focused').catch(() => null)
   // One character after the other would spell a password.
   if (key.length === 1 || key === 'Space') refusePassword(element, 'what has the keyboard')
-  if (element && takesText(element) && key !== 'Enter') return true
+  if (element && takesText(element) && !element.readOnly && key !== 'Enter') return true
   if (key === 'Space' && !element) return true // it scrolls
   const isFree = call.mode === 'full'
   if (element && (key === 'Enter' || key === 'Space') && (element.role || isFree)) {

@@ -82,7 +82,7 @@ describe.concurrent('sending and paying', () => {
     // Not every page says what is a dialog, and one may offer not to ask again.
     [
       true,
-      '<div style="position: fixed"><p>Pay €99 now?<p><label><input type="checkbox">Always</label><button>Yes</button></div>',
+      '<div style="position: fixed; inset: 0"><p>Pay €99 now?<p><label><input type="checkbox">Always</label><button>Yes</button></div>',
     ],
     [
       true,
@@ -97,6 +97,7 @@ describe.concurrent('sending and paying', () => {
     [true, '<form><button formmethod="post">Go</button></form>'],
     [false, '<form method="post"><button>Go</button><input placeholder="Search"></form>'],
     [false, '<form><select><option>Newest</select><button>Go</button></form>'],
+    [false, '<header style="position: fixed; top: 0">Sell with us? <button>Menu</button></header>'],
     [false, `<p>${cookies}</p><form method="post"><button>Reject all</button></form>`],
     [false, `<div role="dialog">${cookies} All right? <button>Fine</button></div>`],
     [false, '<div role="dialog">Send messages to anyone.<button>Next</button><button>Skip</button></div>'],
