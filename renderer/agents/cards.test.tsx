@@ -109,12 +109,21 @@ test('a question deep inside holds the cards open, and is answered for its own a
   expect(document.querySelector('.tool')?.className).toContain('open')
 })
 
-test('an agent’s question what its task may cost is in sight', () => {
+test('an agent’s question what its task may cost is in sight, and counts as answered only when it was', () => {
   fakeBridge()
-  const asking = call('budget_check', {}, { status: 'waiting', approval: { risk: 'budget', title: 'So much' } })
-  showCall(agent({ status: 'running', sub: run('streaming', [read('1'), asking]) }))
+  const asking = call(
+    'budget_check',
+    {},
+    { id: 'asks', status: 'waiting', approval: { risk: 'budget', title: 'So much' } },
+  )
+  const { redraw } = showCall(agent({ status: 'running', sub: run('streaming', [read('1'), asking]) }))
   openCard()
   expect(screen.getByText('So much')).toBeTruthy()
+  const ended = (meta: ToolMeta) => agent({ sub: run('done', [{ ...asking, status: 'denied', meta }]) })
+  redraw(ended({ kind: 'held' }))
+  expect(screen.queryByText(/按你的选择/)).toBeNull()
+  redraw(ended({ kind: 'other' }))
+  expect(screen.getByText(/按你的选择/)).toBeTruthy()
 })
 
 test('asked for from the panel, an agent’s card opens with those around it, once', async () => {

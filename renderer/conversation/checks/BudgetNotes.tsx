@@ -8,7 +8,7 @@ import { ImageIcon, TokensIcon } from '../../kit/icons'
 /** Many pictures or videos at once: the question, and afterwards what the user said. */
 export const MediaBudgetNote = memo(function MediaBudgetNote({ part }: { part: ToolPart }) {
   if (part.status === 'waiting' && part.approval) return <ApprovalCard part={part} />
-  if (part.status === 'running') return null
+  if (part.status === 'running' || isUnanswered(part)) return null
   const { videos, pictures } = parseToolArgs(part.args)
   const counts = [
     videos ? translate('{0} 个视频', Number(videos)) : '',
@@ -26,6 +26,7 @@ export const MediaBudgetNote = memo(function MediaBudgetNote({ part }: { part: T
 /** A task that has used up its tokens. */
 export const TokenBudgetNote = memo(function TokenBudgetNote({ part }: { part: ToolPart }) {
   if (part.status === 'waiting' && part.approval) return <ApprovalCard part={part} />
+  if (isUnanswered(part)) return null
   const spent = formatCount(Number(parseToolArgs(part.args).spent) || 0)
   return (
     <p className="aside-line">
@@ -34,3 +35,6 @@ export const TokenBudgetNote = memo(function TokenBudgetNote({ part }: { part: T
     </p>
   )
 })
+
+/** The answer was stopped, or the program ended, before the user had said anything. */
+const isUnanswered = ({ meta }: ToolPart) => meta?.kind === 'held'
