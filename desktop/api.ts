@@ -339,7 +339,16 @@ export interface Profile {
   clear(): Promise<void>
 }
 
+/** Whose answer a page is made of. */
+export interface PageSource {
+  address: string
+  /** In numbers. Missing behind a proxy, which alone knows it. */
+  from?: string
+}
+
 export interface HiddenPage extends Page {
+  /** Of pages from elsewhere: all that the present one, its frames and its workers have got. Its own comes first. */
+  readonly sources: PageSource[]
   /** At once, also while the page loads. */
   destroy(): void
   /** Says yes or no where the page asks `confirm(question)`, and stands still until then. Without it, that is a yes. */
@@ -419,6 +428,8 @@ export interface Net {
   /** The answer is streamed; its `url` is the final address. */
   fetch(url: string, o?: RequestOptions): Promise<Response>
   webSocket(url: string, protocols?: string[]): Promise<WebSocket>
+  /** In numbers: where our own connections have found a host so far. None behind a proxy. */
+  addressesOf(host: string): string[]
 }
 export interface RequestOptions {
   method?: string

@@ -29,7 +29,7 @@ function openAreas(program: Program) {
   const team = agents.setup(program)
   const flows = workflows.setup(program, team)
   workspace.setup(program)
-  const pages = web.setup(program, new web.Nearby(team.registry))
+  const pages = web.setup(program, new web.Nearby(team.registry, program.platform.net))
   const models = local.setup(program)
   const openMemory = memory.setup(program, models)
   const tabs = browser.setup(program, pages.nearby)

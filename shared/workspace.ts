@@ -170,6 +170,8 @@ export interface WebPage {
   text: string
   /** Pages found; PDFs only. */
   pdf?: number
+  /** Whose answers it was made of, when it was read. */
+  sources?: { address: string; from?: string }[]
 }
 
 export interface SearchHit {

@@ -172,6 +172,10 @@ class FakeNet implements Net {
   async webSocket(url: string, protocols?: string[]): Promise<WebSocket> {
     return new WebSocket(url, protocols)
   }
+
+  addressesOf(): string[] {
+    return []
+  }
 }
 
 class FakeShell implements Shell {

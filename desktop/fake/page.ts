@@ -54,6 +54,10 @@ export class FakePage extends Emitter<PageEvents> implements HiddenPage {
     return true
   }
 
+  get sources() {
+    return [{ address: this.address }]
+  }
+
   async load(address: string): Promise<void> {
     this.address = address
     this.emit('loadStarted')

@@ -1,13 +1,14 @@
 import type { Protocol } from 'devtools-protocol'
-import type { HiddenOptions, HiddenPage, Page, Rect, Size } from '../api'
+import type { HiddenOptions, HiddenPage, Page, PageSource, Rect, Size } from '../api'
 import type { Session } from '../browser/devtools'
 import { answerFileFields, type ChooseFiles } from '../browser/file-chooser'
 import { keyNamed, Mouse, sendKey } from '../browser/input'
 import { BrowserPage, type PageServices } from '../browser-page'
 import foreignScript from '../in-page/foreign?bundle'
-import { toBrowser } from '../wire/addresses'
+import { fromBrowser, toBrowser } from '../wire/addresses'
 import { LivePicture } from './live'
 import type { MouseInput } from './live-input'
+import { PageSources } from './sources'
 
 /** A page that answers nothing for so long is caught in a script. */
 const caughtAfter = 1000
@@ -19,6 +20,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   size: Size
   private readonly frames = new Set<string>()
   private readonly live = new LivePicture(this)
+  private readonly origins = new PageSources(url => fromBrowser(url, this.services.key))
   /** The address that a page which may not leave was given. */
   private given = ''
   private pointer?: Mouse
@@ -66,6 +68,10 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   override async reload(o?: { veil?: boolean }): Promise<void> {
     await this.breakFree()
     return super.reload(o)
+  }
+
+  get sources(): PageSource[] {
+    return this.origins.list
   }
 
   destroy(): void {
@@ -179,6 +185,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     const source = `${foreignScript}\nlayer.start(title => tellTitle(title))`
     session.on('Runtime.bindingCalled', ({ name, payload }) => name === 'tellTitle' && this.setTitle(payload))
     await Promise.all([
+      this.origins.watch(session, this.targetId),
       session.send('Runtime.addBinding', { name: 'tellTitle', executionContextName: 'runtime' }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: 'runtime' }),
     ])

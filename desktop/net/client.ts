@@ -76,6 +76,7 @@ export function createNet(routes: Routes): Net {
         throw failure
       }),
     webSocket: async (url, protocols = []) => new Socket(url, { protocols, dispatcher: agent }) as WebSocket,
+    addressesOf: host => routes.addressesOf(host),
   }
 }
 
@@ -102,7 +103,11 @@ function agentAlong(routes: Routes): Agent {
       const target = { host: bare(o.hostname), port: Number(o.port) || (secure ? 443 : 80) }
       routes
         .to(o.hostname, secure)
-        .then(route => dial(target, route))
+        .then(async route => {
+          const socket = await dial(target, route)
+          if (!route) routes.note(target.host, socket)
+          return socket
+        })
         .then(
           socket => (secure ? secured()({ ...o, httpSocket: socket }, callback) : callback(null, socket)),
           error => callback(error, null),

@@ -13,6 +13,7 @@ export function createLateNet(routes: Routes): Net {
     setProxy: choice => routes.choose(choice),
     fetch: async (url, o) => (await loaded()).fetch(url, o),
     webSocket: async (url, protocols) => (await loaded()).webSocket(url, protocols),
+    addressesOf: host => routes.addressesOf(host),
   }
 }
 

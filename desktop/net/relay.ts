@@ -99,6 +99,7 @@ export async function startRelay(o: RelayOptions): Promise<Relay> {
 
   async function reach(host: string, port: number, route: Route): Promise<Socket> {
     const socket = await dial({ host, port }, route)
+    if (!route) o.routes.note(host, socket)
     const toUs = !route && socket.remoteAddress === socket.localAddress && o.ownPorts.has(port)
     if (!toUs) return socket
     socket.destroy()

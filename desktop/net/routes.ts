@@ -1,4 +1,4 @@
-import { BlockList, isIP } from 'node:net'
+import { BlockList, isIP, type Socket } from 'node:net'
 
 export interface ProxyServer {
   kind: 'http' | 'https' | 'socks5'
@@ -28,6 +28,7 @@ export class Routes {
   private fixed: ProxyRules | null = null
   private asked: { at: number; rules: Promise<ProxyRules> } | null = null
   private readonly listeners = new Set<() => void>()
+  private readonly found = new Map<string, Set<string>>()
 
   constructor(private readonly askSystem: () => Promise<ProxyRules>) {}
 
@@ -42,6 +43,15 @@ export class Routes {
 
   onChange(fn: () => void): void {
     this.listeners.add(fn)
+  }
+
+  /** A connection that goes straight to a host has been opened. Its name may lead elsewhere the next moment. */
+  note(host: string, { remoteAddress = '' }: Socket): void {
+    this.found.set(host, new Set(this.found.get(host)).add(remoteAddress))
+  }
+
+  addressesOf(host: string): string[] {
+    return [...(this.found.get(host) ?? [])]
   }
 
   async to(host: string, secure: boolean): Promise<Route> {

@@ -9,7 +9,7 @@ import { browserTools } from './tools'
 function start() {
   const tabs = new BrowserTabs(new FakePlatform().hidden, { changed() {}, reveal() {} })
   const offer = (question: string, more: object = {}) =>
-    browserTools({} as Program, tabs, new Nearby({ shellsOf: () => [] })).offer({
+    browserTools({} as Program, tabs, new Nearby({ shellsOf: () => [] }, { addressesOf: () => [] })).offer({
       question,
       needs: new Set(),
       convId: 'a',

@@ -1,3 +1,4 @@
+import type { PageSource } from '../../desktop'
 import { anyWord } from '../../shared/basics/any-of'
 import { asText } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
@@ -38,7 +39,7 @@ export function browserTools(
           if (holder) return taken(call, holder)
           tabs.startWork(convId)
           const { runBrowserTool } = await import('./tool/run-browser-tool')
-          const assertOpen = (address: string) => nearby.assertOpen(address, turn, call)
+          const assertOpen = (...sources: PageSource[]) => nearby.assertOpen(sources, turn, call)
           const context = { tabs, convId, attachments, signal, card: call, assertOpen, vision, full: turn.reading.full }
           const more = { mode: modeOf(turn), first: ++calls === 1 }
           return { ...(await runBrowserTool(call.args, { ...context, ...more })), changed: true }

@@ -46,10 +46,13 @@ export function taskWords(messages: readonly ProviderMessage[], namesWork = (_wo
   return [record, ...said].filter(Boolean).join('\n')
 }
 
-/** All that the user typed or pasted, without files. */
-export function typedTexts(messages: readonly ProviderMessage[]): string[] {
-  return messages.filter(isUsers).map(typedIn)
+/** All that the user typed or pasted, without files. What a timer sent may be a model's words. */
+export function typedTexts(messages: readonly ProviderMessage[], { byTimer = true } = {}): string[] {
+  return messages.filter(message => isUsers(message) && (byTimer || !isByTimer(message))).map(typedIn)
 }
+
+const isByTimer = (message: ProviderMessage) =>
+  /\[Sent [^\]\n]*, by a timer/.test(notesBefore.exec(ownText(message))?.[0] ?? '')
 
 /** The newest long text that the user typed or pasted. */
 export function pastedText(messages: readonly ProviderMessage[]): string {

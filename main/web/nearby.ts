@@ -1,5 +1,6 @@
 import { lookup } from 'node:dns/promises'
 import { isIP } from 'node:net'
+import type { Net, PageSource } from '../../desktop'
 import { within } from '../../shared/pacing/within'
 import { translate } from '../../shared/texts/translate'
 import { modeOf, termsOf } from '../../shared/tools/leave'
@@ -7,6 +8,7 @@ import { Refusal } from '../../shared/tools/tool-failure'
 import type { ToolCard, Turn } from '../chat'
 import { typedTexts } from '../models'
 import { isInOwnNetwork } from '../shell'
+import { hostOf, isThisComputer, placeOf, placesIn } from './places'
 
 /** The commands that conversations have started. */
 interface Commands {
@@ -16,70 +18,100 @@ interface Commands {
 /**
  * Pages of this computer and its network. They may be private, and no page from outside is to lead the model there: the
  * user is asked once in a conversation, unless they have named the address or a command of the conversation serves it.
+ * What counts is the address that an answer came from: a name can lead anywhere, and elsewhere the next moment.
  */
 export class Nearby {
-  /** What the user has said in each conversation, word by word. */
+  /** The places that the user has named in each conversation. */
   private readonly heard = new Map<string, Set<string>>()
-  /** By conversation and place. */
+  /** By conversation and place. A no holds until the user names the place. */
   private readonly answers = new Map<string, Promise<boolean>>()
+  /** Names that have led out of here. Who named one of them meant no page of this network. */
+  private readonly outside = new Set<string>()
 
-  constructor(private readonly commands: Commands) {}
+  constructor(
+    private readonly commands: Commands,
+    private readonly net: Pick<Net, 'addressesOf'>,
+  ) {}
 
-  listen({ sub, convId, messages }: Turn): void {
-    if (!sub) this.hear(convId, ...typedTexts(messages)) // an agent is told by the model
+  listen(turn: Turn): void {
+    const { sub, convId, messages } = turn
+    // An agent is told by the model, and a reminder may be. A scheduled task has the user's words.
+    if (!sub) this.hear(convId, ...typedTexts(messages, { byTimer: termsOf(turn).taskId !== undefined }))
   }
 
   hear(convId: string, ...texts: string[]): void {
-    this.heard.set(convId, new Set([...(this.heard.get(convId) ?? []), ...texts.flatMap(wordsIn)]))
+    this.heard.set(convId, new Set([...(this.heard.get(convId) ?? []), ...texts.flatMap(text => placesIn(text))]))
   }
 
-  /** Fails when the user doesn't want the model to read what is there. */
-  async assertOpen(address: string, turn: Turn, { approve }: Pick<ToolCard, 'approve'>): Promise<void> {
-    if (modeOf(turn) === 'full' || !/^https?:/i.test(address)) return
-    const url = new URL(address)
-    if (!(await isNearby(url.hostname))) return
-    this.listen(turn) // the user may have added something
-    const { convId } = turn
-    const place = placeOf(url)
-    const isServed = this.commands
-      .shellsOf(convId)
-      .some(task => task.status === 'running' && wordsIn(`${task.command}\n${task.output()}`).includes(place))
-    if (isServed || this.heard.get(convId)?.has(place)) return
+  /**
+   * Fails when the user doesn't want the model to read what these answered. The first is the page itself: what one of
+   * this network has loaded besides is its own business.
+   */
+  async assertOpen([page, ...parts]: PageSource[], turn: Turn, card: Pick<ToolCard, 'approve'>): Promise<void> {
+    if (!page || modeOf(turn) === 'full') return
+    if (await this.isNearby(page)) return this.assertPlaceOpen(page, turn, card)
+    for (const part of parts) {
+      if (await this.isNearby(part, false)) await this.assertPlaceOpen(part, turn, card, hostOf(page.address))
+    }
+  }
 
-    const key = `${convId} ${place}`
-    const known = this.answers.get(key)
+  private async assertPlaceOpen(
+    { address }: PageSource,
+    turn: Turn,
+    { approve }: Pick<ToolCard, 'approve'>,
+    reader?: string,
+  ): Promise<void> {
+    this.listen(turn) // the user may have added something
+    if (this.isNamed(address, turn.convId)) return
+    const { host } = new URL(address)
+    const place = placeOf(address)
+    const key = `${turn.convId} ${place}`
+    const why = translate('这个地址在你的电脑或你的网络里。读到的内容会发给模型；这次对话里只问一次')
     const answer =
-      known ??
+      this.answers.get(key) ??
       approve({
         risk: 'read',
         scope: `address:${place}`,
         // The answer holds for the conversation. Only a scheduled task can be given more.
         once: termsOf(turn).taskId === undefined,
-        title: translate('打开 {0}', url.host),
-        detail: translate('这个地址在你的电脑或你的网络里。读到的内容会发给模型；这次对话里只问一次'),
+        title: reader ? translate('打开 {0}，{1} 从那里加载了内容', host, reader) : translate('打开 {0}', host),
+        detail: why,
       })
     this.answers.set(key, answer)
     if (await answer) return
-    this.answers.delete(key)
+    if (turn.signal.aborted) this.answers.delete(key) // nobody has said no
     throw new Refusal(
       translate('你没有同意'),
-      `the user did not allow reading ${url.host}, which is on their own computer or network. Don't try it another way; ask what they want.`,
+      `the user did not allow reading ${host}, which is on their own computer or network. Don't try it another way; it stays closed until they name that address themselves.`,
       true,
     )
   }
+
+  /** By the user, or by a command that serves it. */
+  private isNamed(address: string, convId: string): boolean {
+    const place = placeOf(address)
+    const isServed = this.commands
+      .shellsOf(convId)
+      .some(task => task.status === 'running' && placesIn(`${task.command}\n${task.output()}`, true).includes(place))
+    return isServed || (!this.outside.has(place) && this.heard.get(convId)?.has(place) === true)
+  }
+
+  /** Of a name whose answer came through a proxy, or is still to come, its own addresses have to do. */
+  private async isNearby({ address, from }: PageSource, looksUp = true): Promise<boolean> {
+    if (!/^(?:http|ws)s?:/i.test(address)) return false
+    const host = hostOf(address)
+    if (isThisComputer(host)) return true
+    const found = isIP(host) ? [host] : from ? [from] : this.net.addressesOf(host)
+    const addresses = found.length > 0 || !looksUp ? found : await addressesOfName(host)
+    const isNear = addresses.some(isInOwnNetwork)
+    if (!isNear && addresses.length > 0) this.outside.add(placeOf(address))
+    return isNear
+  }
 }
-
-const wordsIn = (text: string): string[] => text.toLowerCase().match(/[\w-]+(?:\.[\w-]+)*/g) ?? []
-
-/** What it is called by. Programs of this computer are told apart by their ports, and it has many names. */
-const placeOf = ({ hostname, port }: URL) => (/localhost\.?$|^127\.|^0\.|^\[::/.test(hostname) && port) || hostname
 
 const lookupTakesMs = 3000
 
-async function isNearby(hostname: string): Promise<boolean> {
-  const host = hostname.replace(/^\[|\]$|\.$/g, '')
-  if (/(^|\.)localhost$/.test(host)) return true
-  const found = isIP(host) ? [{ address: host }] : lookup(host, { all: true }).catch(() => []) // a proxy may know it
-  const addresses = await within(lookupTakesMs, Promise.resolve(found), () => [])
-  return addresses.some(({ address }) => isInOwnNetwork(address))
+async function addressesOfName(host: string): Promise<string[]> {
+  const found = lookup(host, { all: true }).catch(() => []) // a proxy may know it
+  return (await within(lookupTakesMs, found, () => [])).map(({ address }) => address)
 }

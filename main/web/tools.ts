@@ -54,11 +54,11 @@ function contextOf(
     signal,
     search: search => searchWeb(search, roads),
     async getPage(address) {
-      await nearby.assertOpen(address, turn, call)
+      if (URL.canParse(address)) await nearby.assertOpen([{ address }], turn, call)
       const readDoc = (name: string, bytes: Uint8Array) => turn.readDocument(name, bytes)
       const known = cache.cachedPage(address)
       const page = known ?? (await readWebPage(address, { ...roads, readDoc, signal }))
-      await nearby.assertOpen(page.url, turn, call) // the address may have led there
+      await nearby.assertOpen(page.sources ?? [{ address: page.url }], turn, call) // the address may have led there
       if (!known) cache.cachePage(address, page)
       return page
     },

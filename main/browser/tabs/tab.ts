@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { HiddenPage, Picture } from '../../../desktop'
+import type { HiddenPage, PageSource, Picture } from '../../../desktop'
 import { lookUp } from '../../../shared/basics/look-up'
 import type { BrowserTabState } from '../../../shared/browser'
 import { within } from '../../../shared/pacing/within'
@@ -83,6 +83,12 @@ export class BrowserTab {
       held,
       ...(ask && { ask }),
     }
+  }
+
+  /** Where all that the page shows came from. */
+  get sources(): PageSource[] {
+    const { address, sources } = this.page
+    return sources.length > 0 ? sources : [{ address }]
   }
 
   /** For the user's buttons and what they type. A load that fails shows why in the page. */

@@ -1,3 +1,4 @@
+import type { PageSource } from '../../../desktop'
 import type { ApprovalMode } from '../../../shared/settings/settings'
 import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
 import type { ToolCard } from '../../chat'
@@ -11,8 +12,8 @@ export interface BrowserToolContext {
   attachments: AttachmentStore
   signal: AbortSignal
   card: Pick<ToolCard, 'approve' | 'show'>
-  /** Fails when the user doesn't want the model to read what is there. */
-  assertOpen(address: string): Promise<void>
+  /** Fails when the user doesn't want the model to read what these answered. */
+  assertOpen(...sources: PageSource[]): Promise<void>
   /** How much the user wants to be asked. */
   mode: ApprovalMode
   /** The model can see pictures. */

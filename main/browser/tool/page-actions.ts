@@ -12,7 +12,7 @@ export const open: Action = async ({ tab, args, signal, assertOpen, show }) => {
   const url = normalizeAddress(typed)
   if (!url || !URL.canParse(url)) throw new ActionFailure(`"${typed}" is not a web address.`, translate('地址不对'))
   show({ url })
-  await assertOpen(url)
+  await assertOpen({ address: url })
   await tab.load(url)
   await tab.waitForPageLoad(signal)
   return `Opened ${ellipsize(tab.state.url || url, 200)}.`

@@ -27,6 +27,9 @@ const actions: Record<BrowserAction, Action> = {
   ask_user: askUser,
 }
 
+/** All others look at the page that is there. */
+const leaves = new Set<BrowserAction>(['open', 'back', 'forward', 'ask_user'])
+
 /** What the browser calls a page that didn't come. */
 const networkFailure = /^ERR_/
 
@@ -55,9 +58,13 @@ export async function runBrowserTool(args: Record<string, unknown>, context: Bro
     }
     const call = { ...context, tab, args, show }
     tab.confirm = question => confirmForPage(call, question)
+    const assertOpen = () => context.assertOpen(...tab.sources)
+    if (!leaves.has(action)) await assertOpen() // even what fails tells of the page
     const done = await actions[action](call)
-    await context.assertOpen(tab.state.url) // links and redirects lead anywhere
-    return await browserPageResult(call, done, meta)
+    await assertOpen() // links and redirects lead anywhere
+    const result = await browserPageResult(call, done, meta)
+    await assertOpen() // also while the page was read
+    return result
   } catch (error) {
     const { message, summary, denied } = failureOf(error, action, signal)
     return { ...failed(`Error: ${message}`, summary), ...(denied && { denied }) }

@@ -1,6 +1,6 @@
 import { totalmem } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { HiddenPage, HiddenPages } from '../../../desktop'
+import type { HiddenPage, HiddenPages, PageSource } from '../../../desktop'
 import { Slots } from '../../../shared/pacing/slots'
 import { within } from '../../../shared/pacing/within'
 import { log } from '../../shell'
@@ -11,6 +11,8 @@ export interface LoadOptions {
   /** How long its scripts may go on building it after that. */
   settleMs?: number
   signal?: AbortSignal | undefined
+  /** Hears where all that was read came from. */
+  tellSources?(sources: PageSource[]): void
 }
 
 /** Foreign pages share cookies and a cache of their own, which end with the program. */
@@ -37,7 +39,7 @@ export class HiddenReader {
   async loadInHiddenWindow(
     address: string,
     script: string,
-    { timeoutMs = 20_000, settleMs = 6000, signal }: LoadOptions = {},
+    { timeoutMs = 20_000, settleMs = 6000, signal, tellSources }: LoadOptions = {},
   ): Promise<unknown> {
     return this.slots.use(async () => {
       const page = await this.open()
@@ -46,7 +48,9 @@ export class HiddenReader {
       signal?.addEventListener('abort', stop)
       try {
         if (signal?.aborted || !(await canBeRead(page, address, timeoutMs))) return null
-        return await readUntil(page, script, Date.now() + settleMs)
+        const found = await readUntil(page, script, Date.now() + settleMs)
+        tellSources?.(page.sources)
+        return found
       } finally {
         signal?.removeEventListener('abort', stop)
         if (!page.destroyed) page.destroy()

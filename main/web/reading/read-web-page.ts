@@ -1,4 +1,4 @@
-import type { Net } from '../../../desktop'
+import type { Net, PageSource } from '../../../desktop'
 import { facts } from '../../../desktop'
 import { decodePercent } from '../../../shared/basics/values'
 import { textOfHtml, titleOfHtml } from '../../../shared/formats/html-text'
@@ -32,9 +32,11 @@ export async function readWebPage(address: string, roads: ReadingRoads): Promise
     await answer.body?.cancel() // a page about the document
   }
   if (!/\.(json|txt|md|csv|xml|ya?ml)$/i.test(url.pathname)) {
-    const times = { timeoutMs: 20_000, settleMs: 5000, signal: roads.signal }
-    const page = (await roads.reader.loadInHiddenWindow(url.href, pageTextScript, times)) as WebPage | null
-    if (page && page.text.length > leastText) return page
+    let sources: PageSource[] = []
+    const tellSources = (heard: PageSource[]) => void (sources = heard)
+    const options = { timeoutMs: 20_000, settleMs: 5000, signal: roads.signal, tellSources }
+    const page = (await roads.reader.loadInHiddenWindow(url.href, pageTextScript, options)) as WebPage | null
+    if (page && page.text.length > leastText) return sources.length > 0 ? { ...page, sources } : page
   }
   const answer = await download(url, 'text/html,text/plain,application/json;q=0.9,*/*;q=0.5', 15_000, roads)
   return /pdf/i.test(answer.headers.get('content-type') ?? '') ? readPdf(answer, roads) : readText(answer, roads)

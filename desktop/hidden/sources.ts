@@ -1,0 +1,75 @@
+import type { PageSource } from '../api'
+import type { Session } from '../browser/devtools'
+import { holdTargets } from '../browser/targets'
+
+/** The browser keeps fewer pages to come back to. */
+const mostDocuments = 20
+
+type Sources = Map<string, PageSource>
+
+/** Notes where the answers come from that a page, its frames and its workers get. */
+export class PageSources {
+  /** By loader, as the browser names it. A page that it has kept comes back without asking anybody. */
+  private readonly documents = new Map<string, Sources>()
+  private shown = ''
+  /** Of frames from other sites and of workers, as long as the page has them. */
+  private readonly others = new Set<Sources>()
+
+  /** `addressOf` tells our own addresses from those of the web. */
+  constructor(private readonly addressOf: (url: string) => string) {}
+
+  /** What the page shows now is made of these; its own comes first. */
+  get list(): PageSource[] {
+    const own = this.documents.get(this.shown)?.values() ?? []
+    return [...own, ...[...this.others].flatMap(sources => [...sources.values()])]
+  }
+
+  async watch(session: Session, mainFrame: string): Promise<void> {
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) this.shown = frame.loaderId
+    })
+    await this.listen(session, (loader, frame) => {
+      const known = this.documents.get(loader)
+      if (known || frame !== mainFrame) return known ?? this.documents.get(this.shown)
+      const sources: Sources = new Map()
+      this.documents.set(loader, sources)
+      for (const old of [...this.documents.keys()].slice(0, -mostDocuments)) this.documents.delete(old)
+      return sources
+    })
+  }
+
+  private async listen(session: Session, sourcesOf: (loader: string, frame?: string) => Sources | undefined) {
+    const sockets = new Map<string, string>()
+    const note = (sources: Sources | undefined, url: string, from?: string) => {
+      const address = this.addressOf(url)
+      if (!/^(?:http|ws)s?:/.test(address)) return
+      const { origin } = new URL(address)
+      sources?.set(`${origin} ${from}`, { address: origin, ...(from && { from }) })
+    }
+    session.on('Network.responseReceived', ({ loaderId, frameId, response }) => {
+      const { url, remoteIPAddress, remotePort } = response
+      note(sourcesOf(loaderId, frameId), url, remotePort === portOf(url) ? remoteIPAddress : undefined)
+    })
+    session.on('Network.webSocketCreated', ({ requestId, url }) => sockets.set(requestId, url))
+    session.on('Network.webSocketClosed', ({ requestId }) => sockets.delete(requestId))
+    session.on('Network.webSocketHandshakeResponseReceived', ({ requestId }) =>
+      note(sourcesOf(''), sockets.get(requestId) ?? ''),
+    )
+    const withOther = async ({ session: other }: { session: Session }) => {
+      const sources: Sources = new Map()
+      this.others.add(sources)
+      void other.ended.then(() => this.others.delete(sources))
+      await this.listen(other, () => sources)
+    }
+    await Promise.all([
+      session.send('Network.enable', { maxTotalBufferSize: 0 }), // nobody asks for the answers themselves
+      holdTargets(session, withOther),
+    ])
+  }
+}
+
+/** A proxy has another: what it answers comes from elsewhere. */
+function portOf(url: string): number {
+  const { port, protocol } = URL.canParse(url) ? new URL(url) : { port: '', protocol: '' }
+  return Number(port) || (protocol === 'https:' ? 443 : 80)
+}
