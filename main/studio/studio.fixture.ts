@@ -35,6 +35,7 @@ export function turnOn(studio: Studio, more: Partial<VideoContext> = {}) {
     index: new MediaList(),
     signal: stopper.signal,
     look: false,
+    assertOpen: async () => {},
     meta() {},
     ...more,
   }

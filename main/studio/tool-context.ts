@@ -1,5 +1,6 @@
 import { basename, extname } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
+import type { PageSource } from '../../desktop'
 import { lookUp } from '../../shared/basics/look-up'
 import type { MediaIndex, MediaItem } from '../../shared/media/media-item'
 import { formatMinutesSeconds } from '../../shared/media/media-time'
@@ -20,6 +21,8 @@ export interface VideoContext extends Studio {
   meta(meta: VideoToolMeta): void
   /** The model looks at what it has made. */
   look: boolean
+  /** Fails when the user doesn't want the model to read what these answered. */
+  assertOpen(sources: PageSource[]): Promise<void>
 }
 
 /** `error` tells the user, `text` the model. */

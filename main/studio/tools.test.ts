@@ -20,7 +20,7 @@ test.each<[string, Partial<Turn>, 'all' | 'animations' | 'none']>([
   ['trim it', { mayChange: false }, 'none'],
 ])('"%s" with %j brings %s', async (question, more, expected) => {
   const turn = { question, request: {}, mayChange: true, media: new MediaList(), needs: new Set(), ...more } as Turn
-  const offer = await studioTools({} as Studio, ({ question }) => question === 'slides').offer(turn)
+  const offer = await studioTools({} as Studio, ({ question }) => question === 'slides', unasked).offer(turn)
   const names = (offer?.tools as FunctionTool[] | undefined)?.map(tool => tool.function.name).join()
   const all = names?.includes('edit_video') && !!offer?.guidance?.media
   expect(all ? 'all' : names === 'render_animation' && !offer?.guidance?.media ? 'animations' : (offer ?? 'none')).toBe(
@@ -28,12 +28,14 @@ test.each<[string, Partial<Turn>, 'all' | 'animations' | 'none']>([
   )
 })
 
+const unasked = { assertOpen: async () => {} }
+
 test.each(['Animate this logo', '把这张照片做成动画'])(
   '"%s" has the model told how to name the picture',
   async question => {
     const media = sent('image')
     const turn = { question, request: {}, mayChange: true, media, needs: new Set() } as unknown as Turn
-    const offer = await studioTools({} as Studio, () => false).offer(turn)
+    const offer = await studioTools({} as Studio, () => false, unasked).offer(turn)
     expect(offer?.guidance?.media).toContain('- x1 · picture')
   },
 )

@@ -1,5 +1,7 @@
+import type { PageSource } from '../../desktop'
 import { anyWord } from '../../shared/basics/any-of'
 import { mediaListText, type ToolFamily, type Turn } from '../chat'
+import type { Nearby } from '../web'
 import type { Studio } from './setup'
 
 const videoToolNames = new Set(['edit_video', 'make_subtitles', 'render_animation'])
@@ -12,7 +14,11 @@ const animationIntentPattern = anyWord(
 )
 
 /** Videos, subtitles and animations. A turn without footage that speaks of none gets animations alone, also for slides. */
-export function studioTools(studio: Studio, offersSlides: (turn: Turn) => boolean): ToolFamily {
+export function studioTools(
+  studio: Studio,
+  offersSlides: (turn: Turn) => boolean,
+  nearby: Pick<Nearby, 'assertOpen'>,
+): ToolFamily {
   return {
     owns: name => videoToolNames.has(name),
     neededFor: ['slides', 'video', 'animation'],
@@ -27,7 +33,10 @@ export function studioTools(studio: Studio, offersSlides: (turn: Turn) => boolea
         tools: videoToolDefs({ animOnly: !withVideo }),
         namesMedia: true,
         guidance: isAsked ? { media: mediaListText(index.items) } : {}, // slides have a list of their own
-        run: ({ name, args, show }) => runVideoTool(name, args, { ...studio, index, signal, look, meta: show }),
+        run(call) {
+          const assertOpen = (sources: PageSource[]) => nearby.assertOpen(sources, turn, call)
+          return runVideoTool(call.name, call.args, { ...studio, index, signal, look, assertOpen, meta: call.show })
+        },
       }
     },
   }

@@ -2,6 +2,7 @@ import { ellipsize, messageOf } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
 import type { FunctionTool, ToolResult } from '../../shared/tools/tool'
 import type { VideoToolMeta } from '../../shared/tools/tool-cards'
+import { Refusal } from '../../shared/tools/tool-failure'
 import { log } from '../shell'
 import { renderAnimationDef, renderAnimationTool } from './animation/animation-tool'
 import { editVideoDef } from './edit/declaration'
@@ -41,6 +42,7 @@ export async function runVideoTool(
   } catch (error) {
     if (context.signal.aborted || error instanceof StudioCancelled) return videoToolError(op, translate('已停止'))
     const message = messageOf(error)
+    if (error instanceof Refusal) return { ...videoToolError(op, error.card, `Error: ${message}`), denied: true }
     log('video tool failed:', name, message)
     const advice = unreadable.test(message) ? ` — ${convertFirst}` : ''
     return videoToolError(op, withNames(describeStudioError(message), message, context), `Error: ${message}${advice}`)

@@ -55,6 +55,12 @@ export class Nearby {
     }
   }
 
+  /** Whether the model may read what is there, without a question. */
+  async isOpen(address: string, turn: Turn): Promise<boolean> {
+    this.listen(turn)
+    return modeOf(turn) === 'full' || !(await this.isNearby({ address })) || this.isNamed(address, turn.convId)
+  }
+
   private async assertPlaceOpen(
     { address }: PageSource,
     turn: Turn,

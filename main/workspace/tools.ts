@@ -117,7 +117,11 @@ async function runCall(means: Means, turn: Turn, call: ToolRun): Promise<ToolRes
 }
 
 /** Watching commands and sockets in the background. */
-export function monitorTools({ platform }: Program, registry: TaskRegistry): ToolFamily {
+export function monitorTools(
+  { platform }: Program,
+  registry: TaskRegistry,
+  nearby: { isOpen(address: string, turn: Turn): Promise<boolean> },
+): ToolFamily {
   return {
     owns: name => name === 'monitor',
     offer(turn) {
@@ -133,6 +137,7 @@ export function monitorTools({ platform }: Program, registry: TaskRegistry): Too
             registry,
             task: shellContextOf(turn, call),
             openSocket: (url, protocols) => platform.net.webSocket(url, protocols),
+            isOpen: url => nearby.isOpen(url, turn),
           }),
       }
     },

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { HiddenPage } from '../../../desktop'
+import type { HiddenPage, PageSource } from '../../../desktop'
 import { messageOf } from '../../../shared/basics/values'
 import { within } from '../../../shared/pacing/within'
 import type { StudioFrame } from '../../../shared/studio/jobs'
@@ -20,6 +20,8 @@ export interface Playing {
   signal: AbortSignal
   /** Of the page's own scripts. */
   onError(message: string): void
+  /** Where all came from that the page has loaded. */
+  onSources?(sources: PageSource[]): void
 }
 
 /** Several pages can't take turns with this animation, as they would not show the same. */
@@ -29,7 +31,7 @@ export class OnlyOnePage extends Error {}
 export async function* framesOf(
   studio: Studio,
   animation: Animation,
-  { count, signal, onError }: Playing,
+  { count, signal, onError, onSources }: Playing,
   pages = 1,
 ): AsyncGenerator<StudioFrame> {
   const key = randomUUID()
@@ -40,6 +42,7 @@ export async function* framesOf(
     signal: AbortSignal.any([signal, over.signal]),
     address: `zivel-preview://anim/${key}`,
     pages,
+    onSources,
   }
   const line = Array.from({ length: pages }, (_, turn) => {
     const frames = framesOfPage(studio, animation, { ...playing, turn, onError: turn === 0 ? onError : () => {} })
@@ -78,7 +81,7 @@ interface Turn extends Playing {
 async function* framesOfPage(
   { hidden }: Studio,
   { width, height, fps, transparent }: Animation,
-  { count, signal, onError, address, turn, pages }: Turn,
+  { count, signal, onError, onSources, address, turn, pages }: Turn,
 ): AsyncGenerator<StudioFrame> {
   signal.throwIfAborted()
   const camera = pages > 1 ? turn + 1 : undefined
@@ -107,6 +110,7 @@ async function* framesOfPage(
     }
   } finally {
     signal.removeEventListener('abort', stop)
+    onSources?.(page.sources)
     page.destroy()
   }
 }

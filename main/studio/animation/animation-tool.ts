@@ -50,6 +50,7 @@ export async function renderAnimationTool(args: Record<string, unknown>, context
     signal: context.signal,
     progress: (done, total) => context.meta({ ...card, progress: { stage: translate('逐帧渲染'), done, total } }),
   })
+  await context.assertOpen(made.sources) // the model sees the frames, and reads what the page's scripts complain of
 
   const { duration, width: w, height: h, ext, codecs } = made.preview
   const files = await store(made, args.name, context, card)

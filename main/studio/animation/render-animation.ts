@@ -1,4 +1,5 @@
 import { availableParallelism, totalmem } from 'node:os'
+import type { PageSource } from '../../../desktop'
 import type { StudioFrame, StudioOutput } from '../../../shared/studio/jobs'
 import { videoTimescale } from '../../../shared/studio/mp4/track'
 import { mp4Parts } from '../../../shared/studio/mp4/write-mp4'
@@ -15,6 +16,8 @@ export interface AnimationRender {
   looks: Uint8Array[]
   /** The first that the page's scripts made. */
   errors: string[]
+  /** Where all came from that the page has loaded. */
+  sources: PageSource[]
 }
 
 interface Rendering {
@@ -42,12 +45,14 @@ export async function renderAnimation(
   const count = Math.max(1, Math.round(duration * fps))
   let errors: string[] = []
   let kept: StudioFrame[] = []
+  const sources: PageSource[] = []
+  const onSources = (more: PageSource[]) => sources.push(...more)
   const onError = (message: string) => errors.length < mostErrors && errors.push(message.slice(0, 300))
   async function* frames(pages: number) {
     errors = []
     kept = []
     let done = 0
-    for await (const frame of framesOf(studio, animation, { count, signal, onError }, pages)) {
+    for await (const frame of framesOf(studio, animation, { count, signal, onError, onSources }, pages)) {
       if (transparent) kept.push(frame)
       yield frame
       progress(++done, count)
@@ -65,6 +70,7 @@ export async function renderAnimation(
       alpha: transparent ? quickTimeOf(kept, animation) : undefined,
       looks: made.looks,
       errors,
+      sources,
     }
   } finally {
     const facts = [transparent && 'transparent', errors.length > 0 && `${errors.length} page errors`]

@@ -20,6 +20,8 @@ export interface MonitorContext extends Approver {
   registry: TaskRegistry
   task: ShellContext
   openSocket(url: string, protocols: string[]): Promise<WebSocket>
+  /** False for what may be private: programs of this computer and its network. */
+  isOpen(url: string): Promise<boolean>
 }
 
 /** Starts to watch a command or a WebSocket. */
@@ -43,7 +45,11 @@ export async function runMonitorTool(args: Record<string, unknown>, context: Mon
   const title = translate('开始监视')
   const detail = [source, ...(socket?.protocols ?? [])].join('\n')
   const mayStart = socket
-    ? await approveAction(context, { risk: 'command', scope: `command:${detail}`, title, detail, cwd }) // runs nothing
+    ? await approveAction(
+        context,
+        { risk: 'command', scope: `command:${detail}`, title, detail, cwd },
+        await context.isOpen(socket.url), // it runs nothing
+      )
     : await approveCommand(context, title, command, cwd)
   if (!mayStart) {
     const text = "The user declined. Don't start it again; say what you wanted to watch and ask how to go on."

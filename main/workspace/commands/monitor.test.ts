@@ -23,6 +23,7 @@ function monitors(turn: CommandTurn, mode: 'ask' | 'auto' = 'ask') {
       registry: turn.registry,
       task: turn.context,
       openSocket: async (url, protocols) => new Socket(url, protocols) as WebSocket,
+      isOpen: async url => !url.endsWith('/private'),
       approve: async question => asked.push(question) > 0,
     })
   return { asked, run }
@@ -79,6 +80,8 @@ test.skipIf(lacks.shell)('what is asked, and what is no monitor', async () => {
   expect(auto.asked).toEqual([])
   await auto.run({ description: 'x', command: 'rm x; true' })
   expect(auto.asked).toMatchObject([{ risk: 'command', detail: 'rm x; true' }])
+  for (const path of ['', '/private']) await auto.run({ description: 'x', ws: { url: `ws://127.0.0.1:1${path}` } })
+  expect(auto.asked.slice(1)).toMatchObject([{ detail: 'ws://127.0.0.1:1/private' }])
   for (const source of [{}, { command: 'true', ws: { url: 'wss://a.b' } }, { ws: { url: 'http://a.b' } }]) {
     expect(await auto.run({ description: 'x', ...source })).toMatchObject({ ok: false })
   }
