@@ -129,6 +129,7 @@ export class BrowserHiddenPages implements HiddenPages {
       '--disable-blink-features=AutomationControlled',
       `--user-agent=${await userAgent()}`,
       `--force-device-scale-factor=${scale()}`,
+      '--disable-shared-workers', // several pages have one: nobody could tell whose answers it gets
       ...this.manner.switches,
     ]
     const browser = launchBrowser({ ...launch, headless: true, switches })

@@ -1,8 +1,10 @@
 import { readFileSync } from 'node:fs'
 import sharp from 'sharp'
 import { describe, expect, test, vi } from 'vitest'
+import type { PageSource } from '../../../desktop'
 import type { BrowserApproval } from '../../../shared/tools/tool'
 import { Refusal } from '../../../shared/tools/tool-failure'
+import { startWeb } from '../../../tests/services/web'
 import { browserForTests } from '../browser.fixture'
 
 const visit = browserForTests()
@@ -265,12 +267,16 @@ describe.concurrent('finding its way', () => {
     expect((await act('forward')).text).toMatch(`Went forward to ${web.address}/shop.`)
   })
 
-  test('the page behind a link is read only where the user lets the model read', async () => {
-    const { act } = await visit('<a href="/late">Go on</a>')
-    const assertOpen = async (address: string) => {
-      if (address.endsWith('/late')) throw new Refusal('你没有同意', 'not allowed', true)
+  test('the page behind a link is read only where the user lets the model read', async ({ onTestFinished }) => {
+    const other = await startWeb()
+    onTestFinished(other.stop)
+    const { act } = await visit(`<a href="${other.address}/late">Go on</a>`)
+    const assertOpen = async ({ address, from }: PageSource = { address: '' }) => {
+      if (address === other.address && from === '127.0.0.1') throw new Refusal('你没有同意', 'not allowed', true)
     }
     expect(await act('click', { ref: 1 }, { assertOpen })).toMatchObject({ denied: true, text: 'Error: not allowed' })
+    expect(await act('snapshot', {}, { assertOpen })).toMatchObject({ denied: true })
+    expect(await act('back', {}, { assertOpen })).toMatchObject({ ok: true }) // kept by the browser, it asks nobody again
   })
 
   test('a page that gives way while it is asked leaves the answer to the next', async () => {
