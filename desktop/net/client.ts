@@ -33,6 +33,7 @@ export function createNet(routes: Routes): Net {
     const before = last
     last = { at: Date.now(), addresses: ownAddresses() }
     const hasMoved = before.addresses.some(address => !last.addresses.includes(address))
+    if (hasMoved) routes.forgetAddresses()
     if (hasMoved || last.at - before.at > asleepAfter) connectAnew()
   }
 

@@ -50,6 +50,11 @@ export class Routes {
     this.found.set(host, new Set(this.found.get(host)).add(remoteAddress))
   }
 
+  /** In another network, names of the last one may lead elsewhere for good. */
+  forgetAddresses(): void {
+    this.found.clear()
+  }
+
   addressesOf(host: string): string[] {
     return [...(this.found.get(host) ?? [])]
   }

@@ -103,15 +103,18 @@ export class Nearby {
   }
 
   /** Of a name whose answer came through a proxy, or is still to come, its own addresses have to do. */
-  private async isNearby({ address, from }: PageSource, looksUp = true): Promise<boolean> {
+  private async isNearby(source: PageSource, looksUp = true): Promise<boolean> {
+    const { address, from } = source
     if (!/^(?:http|ws)s?:/i.test(address)) return false
     const host = hostOf(address)
     if (isThisComputer(host)) return true
     const found = isIP(host) ? [host] : from ? [from] : this.net.addressesOf(host)
     const addresses = found.length > 0 || !looksUp ? found : await addressesOfName(host)
-    const isNear = addresses.some(isInOwnNetwork)
-    if (!isNear && addresses.length > 0) this.outside.add(placeOf(address))
-    return isNear
+    const near = addresses.find(isInOwnNetwork)
+    if (near)
+      source.from = near // a page that is kept stays what it is, wherever its name leads by then
+    else if (addresses.length > 0) this.outside.add(placeOf(address))
+    return near !== undefined
   }
 }
 

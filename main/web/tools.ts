@@ -58,7 +58,8 @@ function contextOf(
       const readDoc = (name: string, bytes: Uint8Array) => turn.readDocument(name, bytes)
       const known = cache.cachedPage(address)
       const page = known ?? (await readWebPage(address, { ...roads, readDoc, signal }))
-      await nearby.assertOpen(page.sources ?? [{ address: page.url }], turn, call) // the address may have led there
+      page.sources ??= [{ address: page.url }]
+      await nearby.assertOpen(page.sources, turn, call) // the address may have led there
       if (!known) cache.cachePage(address, page)
       return page
     },
