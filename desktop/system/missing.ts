@@ -22,6 +22,7 @@ export const missing: Omit<Platform, 'caps' | 'app' | 'windows' | 'channels' | '
     setProxy: () => {},
     fetch: (url, o) => fetch(url, o as RequestInit),
     webSocket: async (url, protocols) => new WebSocket(url, protocols),
+    addressesOf: () => [],
   } satisfies Net,
   shell: {
     openAddress: async () => false,
