@@ -14,6 +14,9 @@ const reasons: Record<string, string> = {
   InvalidPDFException: '文件已损坏',
 }
 
+/** In pixels, of one on a page; larger ones are left out. Drawn, it takes a gigabyte, however small the file is. */
+const largestPicture = 100_000_000
+
 /** Opens a PDF to read or draw. The caller ends it with `destroy`. */
 export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   const [pdfjs, worker] = await Promise.all([import('pdfjs-dist'), import('pdfjs-dist/build/pdf.worker.min.mjs?url')])
@@ -22,6 +25,7 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
   const options = {
     data: bytes.slice(), // the reader takes the bytes away
     isEvalSupported: false,
+    maxImageSize: largestPicture,
     ...(typeof document === 'undefined' && { useWorkerFetch: true }), // else it asks the document whether it can
     cMapUrl: `${files}cmaps/`,
     cMapPacked: true,
