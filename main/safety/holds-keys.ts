@@ -1,4 +1,6 @@
 import { fileFacts } from '../../shared/formats/file-kinds'
+import { realPathOf } from '../shell/disk/folders'
+import { isFile, startOfFile } from '../shell/disk/look'
 import { isGitsOwn, mayHoldSecrets } from './paths'
 
 /** The first line of a private key, as ssh, PuTTY and Google's services write it. */
@@ -12,4 +14,9 @@ export function holdsKeys(place: string, bytes: Uint8Array): boolean {
   const start = Buffer.from(bytes.subarray(0, keyStart)).toString('latin1').replaceAll('\0', '') // of UTF-16
   const isMedium = /image|photo|video|audio/.test(fileFacts(place)?.holds ?? '') // "secret.jpg"
   return firstLine.test(start) || isGitsOwn(place) || (mayHoldSecrets(place) && !isMedium)
+}
+
+/** Whether a command that is given this path would read such a file, or one with such a name. */
+export function leadsToKeys(path: string): boolean {
+  return mayHoldSecrets(path) || (isFile(path) && holdsKeys(realPathOf(path), startOfFile(path, keyStart)))
 }

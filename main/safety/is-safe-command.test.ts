@@ -768,7 +768,8 @@ test.skipIf(lacks.shell)('a patch counts as writing the files that it names', as
 test.skipIf(lacks.shell)(
   'a pattern counts as the files that it fits, and a file with keys asks wherever it may be shown',
   async () => {
-    const { root } = new Workspace({ 'server.pem': '', 'AGENTS.md': '', '.claude/a.md': '', 'src/a.ts': '' })
+    const files = { 'server.pem': '', 'AGENTS.md': '', '.claude/a.md': '', 'src/a.ts': '', '.git/config': '' }
+    const { root } = new Workspace({ ...files, work: '-----BEGIN OPENSSH PRIVATE KEY-----' })
     const runs = [
       'du -sh *; cat src/*; wc -l $(git ls-files)',
       'git ls-files | xargs sed -i s/a/b/',
@@ -782,6 +783,8 @@ test.skipIf(lacks.shell)(
       `curl file://${root}/.env`,
       'cat prod.env',
       'cat .envrc',
+      'head work',
+      'cat .git/config',
       "sed -i 's/a/b/' A*.md",
       'ls && cd .claude; echo a > a.md',
     ]

@@ -3,8 +3,9 @@ import { basename, dirname, join, relative, resolve, sep } from 'node:path'
 import { isInsideFolders } from '../shell/disk/folders'
 import { isFile, isFolder, namesIn, statsOf, textOfFile } from '../shell/disk/look'
 import { runsWhenCounted } from './code'
+import { leadsToKeys } from './holds-keys'
 import { filesInPatch } from './patch'
-import { mayLeadToSecrets, mayStandFor, placesNamed, staysInside } from './paths'
+import { mayStandFor, placesNamed, staysInside } from './paths'
 import { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
 import { anything, type Step, someName } from './script'
 import { Variables } from './variables'
@@ -106,7 +107,7 @@ export class Line {
 
   /** Files that may hold keys and passwords are only read with the user's leave. */
   leadsToSecrets(path: string, folders: readonly string[]): boolean {
-    return folders.some(folder => this.placesOf(path, folder).some(place => mayLeadToSecrets(place, [folder])))
+    return folders.some(folder => this.placesOf(path, folder).some(leadsToKeys))
   }
 
   /** To write what others run by themselves is to run it. What later conversations go by is asked for, too. */

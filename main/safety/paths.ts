@@ -4,7 +4,7 @@ import { unescape as percentDecoded } from 'node:querystring'
 import { fitsPattern } from '../../shared/basics/fits-pattern'
 import { escapeForPattern } from '../../shared/basics/values'
 import { dataFolderName, isInsideFolders, realPathOf } from '../shell/disk/folders'
-import { isFile, isLink, namesIn } from '../shell/disk/look'
+import { isLink, namesIn } from '../shell/disk/look'
 import { anything } from './script'
 
 const onWindows = process.platform === 'win32'
@@ -40,13 +40,6 @@ const secrets = new RegExp(
 export function mayHoldSecrets(path: string): boolean {
   const name = path.replace(/^.*[\\/]/s, '')
   return secrets.test(path) || (/^\.|^\[|env/.test(name) && mayStandFor(name, '.env'))
-}
-
-/** Also under another name that the file has: that of a link, or the short one from Windows. */
-export function mayLeadToSecrets(path: string, folders: readonly string[]): boolean {
-  if (mayHoldSecrets(path)) return true
-  const places = folders.map(folder => resolve(folder, path))
-  return places.some(place => isFile(place) && mayHoldSecrets(realPathOf(place)))
 }
 
 /** The place itself, and all that lies there and fits its last part as a pattern. Bash leaves out hidden files. */

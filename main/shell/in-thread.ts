@@ -1,7 +1,9 @@
 import { on } from 'node:events'
 import { type MessagePort, Worker } from 'node:worker_threads'
+import { isRecord } from '../../shared/basics/values'
 import { getLanguage, type Language, translate } from '../../shared/texts/translate'
 import { log } from './log'
+import { buffersToMove } from './work-on'
 
 /** What a thread hears. `workOn` reads it there. */
 export interface ThreadOrder {
@@ -31,7 +33,7 @@ const resting = new Map<string, { thread: Worker; end: NodeJS.Timeout }>()
 /**
  * For what may take long, or for ever: only whoever made a file knows what is in it. `load` reads a script that calls
  * `workOn`. Each of its works can then be run by its name; it is ended with the signal, and when it says nothing for a
- * minute. `answerTo` tells it what it asks for.
+ * minute. `answerTo` tells it what it asks for. Bytes that are given as `moved` are gone here.
  */
 export function inThread<Works extends Record<string, Work>>(load: () => Promise<{ default: string }>) {
   return async <Name extends keyof Works & string>(
@@ -67,7 +69,7 @@ async function endOf(
   }, lookEveryMs)
   const stop = AbortSignal.any([late.signal, ...(signal ? [signal] : [])])
   const news = on(thread, 'message', { signal: stop, close: ['exit'] })
-  thread.postMessage(order)
+  thread.postMessage(order, buffersToMove(isRecord(order.given) && order.given.moved))
   try {
     for await (const [said] of news as AsyncIterable<[ThreadNews]>) {
       silentLooks = 0

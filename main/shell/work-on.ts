@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { MessageChannel, parentPort } from 'node:worker_threads'
+import { isRecord } from '../../shared/basics/values'
 import { setLanguage } from '../../shared/texts/translate'
 import type { ThreadNews, ThreadOrder } from './in-thread'
 
@@ -15,7 +16,8 @@ export function workOn(works: Record<string, (given: never, ask: Ask) => unknown
     await setLanguage(language)
     const pulse = setInterval(() => say({ goesOn: true }), pulseMs)
     try {
-      say({ answer: await works[name]?.(given as never, ask) })
+      const answer = await works[name]?.(given as never, ask)
+      say({ answer }, buffersToMove(isRecord(answer) && answer.bytes))
     } catch (error) {
       say({ error })
     } finally {
@@ -41,6 +43,12 @@ const ask: Ask = async question => {
   return answer
 }
 
-function say(news: ThreadNews): void {
-  parentPort?.postMessage(news)
+function say(news: ThreadNews, moved: ArrayBuffer[] = []): void {
+  parentPort?.postMessage(news, moved)
+}
+
+/** What a file holds is moved between threads: to copy hundreds of MB would hold up the program for seconds. */
+export function buffersToMove(bytes: unknown): ArrayBuffer[] {
+  const isWhole = bytes instanceof Uint8Array && bytes.buffer.byteLength === bytes.byteLength
+  return isWhole && bytes.buffer instanceof ArrayBuffer ? [bytes.buffer] : []
 }

@@ -1,5 +1,16 @@
 /** Looking at the disk where nothing has to be there: what is missing, closed to us or a dead link counts as nothing. */
-import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs'
+import {
+  closeSync,
+  constants,
+  type Dirent,
+  lstatSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+  type Stats,
+  statSync,
+} from 'node:fs'
 import { lstat, opendir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 
@@ -74,6 +85,20 @@ export function textOfFile(path: string): string | null {
 
 export function bytesOfFile(path: string): Buffer | null {
   return ifThere(() => readFileSync(path)) ?? null
+}
+
+/** Never waits for more: some files of the system go on for ever. */
+export function startOfFile(path: string, length: number): Buffer {
+  const start = Buffer.alloc(length)
+  const read = ifThere(() => {
+    const file = openSync(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0))
+    try {
+      return readSync(file, start)
+    } finally {
+      closeSync(file)
+    }
+  })
+  return start.subarray(0, read ?? 0)
 }
 
 export async function sizeOfFile(path: string): Promise<number | null> {

@@ -30,7 +30,8 @@ export async function fileInside(
   for (const end of endsOfHolders(path)) {
     const outer = await read(path.slice(0, end))
     if (!outer) continue
-    const inner = await workOnFile('innerFile', { outer, path: path.slice(end + 1) }, reader?.signal)
+    const order = { moved: outer.bytes, ext: outer.ext, path: path.slice(end + 1) }
+    const inner = await workOnFile('innerFile', order, reader?.signal)
     if (inner?.hasKeys && reader) demandLeave(resolve(reader.roots[0] ?? '', path), reader)
     return inner
   }

@@ -13,6 +13,12 @@ export interface Found {
 
 export const found = (name: string, bytes: Uint8Array): Found => ({ bytes, ext: extname(name).slice(1).toLowerCase() })
 
+/** An archive or a mail. */
+interface Holder {
+  moved: Uint8Array
+  ext: string
+}
+
 interface InnerFile extends Found {
   /** It, or an archive on the way to it. */
   hasKeys: boolean
@@ -26,12 +32,16 @@ export function endsOfHolders(path: string): number[] {
 const holder = new RegExp(`\\.(?:${endingsOf('zip', 'mail').join('|')})(?=[#/\\\\])`, 'gi')
 
 /** By its very name there, which never becomes a path. Null when there is none. */
-export function innerFile({ outer, path }: { outer: Found; path: string }): InnerFile | null {
+export function innerFile({ moved, ext, path }: Holder & { path: string }): InnerFile | null {
+  const outer = { bytes: moved, ext }
   const whole = fileIn(outer, path)
-  if (whole) return { ...whole, hasKeys: whole.hasKeys || (isMail(path) && keysInside(whole) !== null) }
+  if (whole) {
+    const isAttached = isMail(path) && keysInside({ moved: whole.bytes, ext: whole.ext }) !== null
+    return { ...whole, hasKeys: whole.hasKeys || isAttached }
+  }
   for (const end of endsOfHolders(path)) {
     const next = fileIn(outer, path.slice(0, end))
-    const inner = next && innerFile({ outer: next, path: path.slice(end + 1) })
+    const inner = next && innerFile({ moved: next.bytes, ext: next.ext, path: path.slice(end + 1) })
     if (next) return inner && { ...inner, hasKeys: inner.hasKeys || next.hasKeys }
   }
   return null
@@ -49,13 +59,15 @@ function fileIn({ bytes, ext }: Found, name: string): InnerFile | null {
 const deepest = 5
 
 /** The first file in a mail that holds keys or passwords, also in an archive or a mail that is attached to it. */
-export function keysInside({ bytes, ext, depth = 1 }: Found & { depth?: number }): string | null {
-  const files = ext === 'zip' ? filesInZip(bytes) : readMail(bytes).files
+export function keysInside({ moved, ext, depth = 1 }: Holder & { depth?: number }): string | null {
+  const files = ext === 'zip' ? filesInZip(moved) : readMail(moved).files
   for (const file of files) {
     const inner = found(file.name, file.bytes())
     if (holdsKeys(file.sentAs ?? file.name, inner.bytes)) return file.name
     const key =
-      (isMail(file.name) || inner.ext === 'zip') && depth < deepest && keysInside({ ...inner, depth: depth + 1 })
+      (isMail(file.name) || inner.ext === 'zip') &&
+      depth < deepest &&
+      keysInside({ moved: inner.bytes, ext: inner.ext, depth: depth + 1 })
     if (key) return `${file.name}/${key}`
   }
   return null

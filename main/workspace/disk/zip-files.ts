@@ -12,9 +12,9 @@ import { ToolInputError } from '../../../shared/tools/tool-failure'
 export const largestZip = 500 * 1024 * 1024
 
 /** The files of an archive, a line each. */
-export function zipText(bytes: Uint8Array): string {
+export function zipText({ moved }: { moved: Uint8Array }): string {
   const lines: string[] = []
-  unzip(bytes, (name, size) => {
+  unzip(moved, (name, size) => {
     if (!name.endsWith('/')) lines.push(`${name} (${sizeText(size)})`)
     return false
   })

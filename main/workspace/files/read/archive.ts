@@ -12,6 +12,7 @@ export async function listArchive({ path, args, context }: FileToRead): Promise<
     '压缩包里的文件。路径写成 "{0}/名字"，就能用 read_file 读取，或用 write_file 的 file 取出',
     basename(path),
   )
-  const names = await workOnFile('zipText', await readForModel(path, context, largestZip), context.signal)
+  const moved = await readForModel(path, context, largestZip)
+  const names = await workOnFile('zipText', { moved }, context.signal)
   return partOf(path, `${hint}\n${names}`, args)
 }
