@@ -1,6 +1,7 @@
 /** What an element belongs to: the question that it answers, and the form that it sends. */
+import { anyOf } from '../../../shared/basics/any-of'
 import { asks } from '../../../shared/tools/risky-questions'
-import { asRead, cancels, refuses } from '../../../shared/tools/risky-words'
+import { asRead, cancels, inOtherLanguages, refuses } from '../../../shared/tools/risky-words'
 import { dialogs, fieldRoles, isInteractive, isVisible, parentOf, roleOf, typeOf } from './elements'
 import { nameOf } from './names'
 import { controlsIn, piecesIn } from './pieces'
@@ -71,6 +72,22 @@ function wordsIn(box: Element): string {
     .replace(/[^\S\n]+/g, ' ')
     .replace(/\s*\n\s*/g, '\n')
     .trim()
+}
+
+/** A taller box holds a whole letter, in which Enter begins a new line. */
+const tallestChatBox = 200
+/** "Send money" in the head of a page has nothing to do with the search beside it. */
+const sends = anyOf(/^send( now| message| \(|$)|^发送$/, `^(?!.* )(${inOtherLanguages.send.source})`)
+
+/** The button that sends what is written in a field without a form, as in a chat: there, Enter does the same. */
+export function senderBeside(field: Element): string {
+  const isLow = (box: Element) => box !== document.body && box.getBoundingClientRect().height < tallestChatBox
+  for (let box = parentOf(field); box && isLow(box); box = parentOf(box)) {
+    const names = controlsIn(piecesIn(box as HTMLElement)).map(({ element, role }) => asRead(nameOf(element, role)))
+    const sender = names.find(name => sends.test(name))
+    if (sender) return sender
+  }
+  return ''
 }
 
 /** Of what is pressed there, which may be a label, or what lies in a button. */

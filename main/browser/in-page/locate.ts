@@ -1,8 +1,9 @@
-import { formFacts, questionAround } from './around'
+import { formFacts, questionAround, senderBeside } from './around'
 import {
   actionable,
   activeElement,
   clip,
+  fieldRoles,
   gridCells,
   hrefOf,
   interactiveRoles,
@@ -123,6 +124,7 @@ function locationOf(element: HTMLElement): ElementLocation {
   const { x, y, width, height } = boxOf(element)
   const role = roleOf(element)
   const type = typeOf(element)
+  const form = formFacts(element)
   return {
     x: x + width / 2,
     y: y + height / 2,
@@ -138,7 +140,8 @@ function locationOf(element: HTMLElement): ElementLocation {
       ':is(a, button, input, select, textarea, [role=combobox], [role=slider]):not(:read-write)',
     ),
     isCell: element.matches(gridCells),
-    form: formFacts(element),
+    form,
+    sender: !form && fieldRoles.has(role) ? senderBeside(element) : '',
     question: questionAround(element),
     covered: '',
   }

@@ -61,6 +61,8 @@ export interface ElementLocation extends ElementPlace {
   /** One of a grid, which opens a field in its place. */
   isCell: boolean
   form: FormFacts | null
+  /** The button that does what Enter does in a field without a form, where that sends. Else empty. */
+  sender: string
   /** What the dialog or the box around it asks. Empty where that is nothing. */
   question: string
   /** What lies on top of the point, if anything. */

@@ -57,6 +57,7 @@ export function needsSubmitConfirmation(
     const sends = form.fields > 1 || form.password || (form.posts && mode !== 'full')
     if (sends) return { pay: false, what: name || translate('提交表单') }
   }
+  if (enter && element.sender && mode !== 'full') return { pay: false, what: element.sender }
   const isCommand = isButton || role === 'link' || tag === 'input'
   return isCommand && isShort && says(sendWords, inOtherLanguages.send) ? { pay: false, what: name } : null
 }

@@ -79,6 +79,16 @@ describe.concurrent('sending and paying', () => {
     expect(await tab.page.run('paid')).toBe(0)
   })
 
+  test('nor does Enter in a chat; in a search it is free', async () => {
+    const { act, approve } = await visit(
+      '<div><div contenteditable></div><button aria-label="Send">➤</button></div><textarea placeholder="Search"></textarea>',
+    )
+    approve.mockResolvedValue(false)
+    expect((await act('type', { ref: 1, text: 'Hi', submit: true })).denied).toBe(true)
+    expect(approve.mock.lastCall?.[0]).toMatchObject({ title: '在网页上提交「Send」' })
+    expect((await act('type', { ref: 3, text: 'Hi', submit: true })).ok).toBe(true)
+  })
+
   const cookies = 'We use cookies to sell you things. You can delete them.'
   test.for([
     // Not every page says what is a dialog, and one may offer not to ask again.
