@@ -25,7 +25,7 @@ export const gitCommands: KnownPrograms = [
     },
   ],
   ['git: add', { asks: gitRunsOthers, prints: 'nothing', acts: true }],
-  ['git: mv', { asks: gitRunsOthers, brings: 'copies' }],
+  ['git: mv', { asks: gitRunsOthers, brings: 'copies', moves: true }],
   ['git: commit', { text: `${messages} --author --date`, asks: gitRunsOthers }],
   ['git: fetch ls-remote', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress }],
   ['git: pull', { asks: `${gitRunsOthers} -f --force`, only: isPlainAddress, brings: 'output' }],

@@ -88,7 +88,10 @@ export class Judge {
     const standing: Standing = { folders, input: before.input, piped }
     if (input) standing.input = this.textsOf(input, standing).join('\n')
     for (const { name, value } of sets) this.assign(name, this.textsOf(value, standing), words)
-    const opened = files.map(file => ({ ...file, paths: this.textsOf(file.path, standing) }))
+    const opened = files.map(file => ({
+      ...file,
+      paths: this.textsOf(file.path, standing).flatMap(text => text.split(cut).filter(path => path !== '')),
+    }))
     for (const { paths, writes } of opened) {
       this.line.demandInside(paths, folders)
       if (writes) for (const path of paths) this.line.demandWritable(path, folders)

@@ -57,6 +57,8 @@ export interface Written {
   from?: string | undefined
   /** Nothing stays where it came from. */
   moves?: boolean | undefined
+  /** `from` is an archive, whose files come to lie there. */
+  unpacks?: boolean
 }
 
 /** What is known of a line on the way through it. */
@@ -152,6 +154,11 @@ export class Line {
     for (const folder of folders) for (const place of this.filesMeant(path, folder)) this.write({ path: place })
   }
 
+  unpack(archive: string, into: string, folders: readonly string[]): void {
+    for (const folder of folders)
+      this.write({ path: resolve(folder, into), from: resolve(folder, archive), unpacks: true })
+  }
+
   /** Those that fit, also of the line's own. When there are none yet, or nobody can tell, the pattern itself. */
   private filesMeant(path: string, folder: string): string[] {
     const [place = '', ...found] = placesNamed(resolve(folder, path))
@@ -160,15 +167,16 @@ export class Line {
     return all.length > 0 && !this.guesses.has(path) ? all : [place]
   }
 
-  private write({ path, from, moves }: Written): void {
+  private write({ path, from, ...more }: Written): void {
     this.onlyLooks = false
+    const names = this.earlierNames(path)
     const sources = from === undefined ? [undefined] : this.earlierNames(from)
     for (const source of sources) {
       const key = `${path}\n${source ?? ''}`
       if (this.written.has(key)) continue
       this.spend(0.1)
-      this.written.set(key, { path, from: source, moves })
-      if (source === undefined) for (const name of this.earlierNames(path)) this.write({ path: name })
+      this.written.set(key, { path, from: source, ...more })
+      for (const name of names) if (name !== path) this.write({ path: name })
     }
   }
 

@@ -267,7 +267,7 @@ const table: KnownPrograms = [
   ['touch', { prints: 'nothing', acts: true }],
   ['dos2unix unix2dos', { prints: 'nothing', writes: plainWords }],
   ['compress-archive'],
-  ['gzip gunzip bzip2 bunzip2 xz unxz zstd', { asks: '-c --stdout --to-stdout', writes: packedOrNot }],
+  ['gzip gunzip bzip2 bunzip2 xz unxz zstd', { asks: '-c --stdout --to-stdout -f --force' }],
   // Without a file's name, what it reads says which files it changes.
   ['patch', { takes: '-p -i -d', only: args => plainWords(args).length > 0, brings: 'files' }],
   ['mkdir md', { brings: 'folders' }],
@@ -551,19 +551,16 @@ function readsFiles(args: readonly Argument[]): boolean {
   return !args.some(({ value }) => /^\||^(?:ephemeral|msl):/.test(value) || network.test(value))
 }
 
-/** "a.txt" and "a.txt.gz" take each other's place. */
-function packedOrNot(args: readonly Argument[]): string[] {
-  return plainWords(args).flatMap(name => [
-    name.replace(/\.\w+$/, ''),
-    ...['gz', 'bz2', 'xz', 'zst'].map(end => `${name}.${end}`),
-  ])
+function archiveMade(args: readonly Argument[]): string[] {
+  const isMade =
+    hasOption(args, '-c -r -u --create --append --update') || /^[a-z]*[cru]/.test(plainWords(args)[0] ?? '')
+  return isMade ? [archiveOf(args)] : []
 }
 
-/** `tar czf a.tgz b` and `tar -czf a.tgz b`. */
-function archiveMade(args: readonly Argument[]): string[] {
+/** `tar xzf a.tgz`, `tar -xzf a.tgz` and `unzip a.zip`. */
+export function archiveOf(args: readonly Argument[]): string {
   const [first = '', second = ''] = plainWords(args)
-  if (/^[a-z]*[cru][a-z]*f/.test(first)) return [second]
-  return hasOption(args, '-c -r -u --create --append --update') ? valuesOf(args, '-f --file') : []
+  return valuesOf(args, '-f --file')[0] ?? (/^[a-z]+$/.test(first) ? second : first)
 }
 
 function emptiesFolder(

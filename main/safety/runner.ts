@@ -9,7 +9,7 @@ import { git } from './git'
 import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
 import type { Line, Outcome, Standing } from './line'
 import { isGitsOwn, mayHoldSecrets } from './paths'
-import { findProgram, isRiskyTask, neverUnasked, onlyLooks, type Program, takesPipedPaths } from './programs'
+import { archiveOf, findProgram, isRiskyTask, neverUnasked, onlyLooks, type Program, takesPipedPaths } from './programs'
 import { filesForPython } from './python-modules'
 import { anything, isUnsure, namesStream, type Step, someName } from './script'
 import { isPlainSetting } from './variables'
@@ -179,6 +179,8 @@ export class Runner {
     if (brings === 'anything' && !hasOption(args, '-c --create -t --list -l')) {
       line.hasNews = true
       line.make('unpacked', folders, anything)
+      const [into = '.'] = valuesOf(args, '-C -d --directory')
+      if (!hasOption(args, '-k -n --keep-old-files')) line.unpack(archiveOf(args), into, folders)
     }
     if (brings === 'files' || brings === 'downloads' || brings === 'output') {
       line.hasNews = true
@@ -433,13 +435,16 @@ export class Runner {
 
 /** Those that it changes where they lie, and what an option such as "-o" names. */
 function filesWritten({ shows, prints, changes, writes }: Program, args: readonly Argument[]): string[] {
-  if (hasOption(args, changes)) return args.map(({ value }) => value).filter(name => name !== '')
-  if (shows || prints) return writes?.(args) ?? []
+  const isChanging = hasOption(args, changes)
   const named = args.flatMap(({ option, value }, at) => {
     if (/^(?:-\w*o|--?out[\w-]*)$/i.test(option)) return value || (args[at + 1]?.value ?? '')
     return /^-o(.+)/.exec(option)?.[1] ?? []
   })
-  return [...named, ...(writes?.(args) ?? [])].filter(name => name !== '')
+  return [
+    ...(isChanging || !(shows || prints) ? named : []),
+    ...(isChanging ? args.map(({ value }) => value) : []),
+    ...(writes?.(args) ?? []),
+  ].filter(name => name !== '')
 }
 
 /** Of a file, these lead to another one: `Select-Object -ExpandProperty Parent`. */

@@ -53,6 +53,9 @@ test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was a
     "sed -i 's/o/0/' old.txt",
     'tar cf old.txt new.txt',
     'git apply 1.diff',
+    'tar cf a.tar -C from old.txt; tar xf a.tar',
+    'ln -s . l; cp new.txt l/old.txt',
+    'for d in . f*/; do cp new.txt "$d/old.txt"; done',
     'cp -r from/. .',
     'cd from && cp old.txt ..',
     'echo x > link.txt',
@@ -93,7 +96,10 @@ test.skipIf(lacks.shell)(
     space.write('notes.md', 'mine again')
     const second = await write('three')
     expect(second).toHaveLength(1)
-    // Only moved, it is still the user's.
+    // Only moved, or left alone by a command that failed, it is still the user's.
+    space.write('same.md', 'mine')
+    await run('mv missing same.md')
+    expect(await run('echo x > same.md')).toHaveLength(1)
     space.write('notes.md', 'moved')
     await run('mv notes.md other.md')
     const third = await run('echo x > other.md')

@@ -1,10 +1,12 @@
+import { execFile } from 'node:child_process'
 import type { BigIntStats } from 'node:fs'
 import { access, constants, lstat, readdir, statfs } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
+import { promisify } from 'node:util'
 import { fitsPattern } from '../../../shared/basics/fits-pattern'
 import type { RewindEntry } from '../../../shared/workspace'
 import type { Written } from '../../safety'
-import { leadsInside, log, realPlaceOf } from '../../shell'
+import { leadsInside, log, programPath, realPlaceOf } from '../../shell'
 import { contentHash } from '../disk/content-hash'
 import { largestCopy } from '../disk/guarded-file'
 import { sideBySide } from '../disk/side-by-side'
@@ -72,10 +74,14 @@ export class OverwrittenFiles {
     })
     this.changes = now.flat()
     if (!isOver) return
-    for (const { path } of this.written) {
-      const file = await statOf(path).catch(() => null)
-      if (file?.isFile()) this.place.left.add(versionOf(file))
-    }
+    const { left } = this.place
+    const versions = async (paths: string[]) =>
+      (await sideBySide(paths, path => statOf(path).catch(() => null))).flatMap(file => (file ? versionOf(file) : []))
+    for (const version of await versions(this.written.map(({ path }) => path))) left.add(version)
+    // A command that failed has left the user's own.
+    const isChanged = new Set(this.changes.map(({ path }) => path))
+    const same = this.copies.filter(({ path }) => !isChanged.has(path))
+    for (const version of await versions(same.map(({ path }) => path))) left.delete(version)
   }
 }
 
@@ -95,18 +101,27 @@ class Search {
 
   constructor(private readonly place: Pick<Place, 'roots' | 'left'>) {}
 
-  async follow({ path, from, moves }: Written): Promise<void> {
-    const [folder, name] = [dirname(path), basename(path)]
-    if (name.includes('*'))
-      await this.addAll(folder, name) // it only comes out when the command runs
-    else if (from === undefined) await this.add(path)
+  async follow({ path, from, moves, unpacks }: Written): Promise<void> {
+    if (unpacks && from !== undefined) return this.unpack(from, path)
+    if (from === undefined) await this.add(path)
     else await this.compare(from, path, moves)
+    // The name only comes out when the command runs.
+    const [folder = '', ...pattern] = path.split(/(?<=[\\/])(?=[^\\/]*[*?[])/)
+    if (pattern.length > 0) await this.addAll(folder, pattern.join('').replace(/\[[^\]]*\]/g, '?'))
+  }
+
+  private async unpack(archive: string, folder: string): Promise<void> {
+    const names = await namesPacked(archive)
+    if (!names) return this.addAll(folder, '*')
+    // The first folders of a name may be left out.
+    for (const name of names)
+      for (const { index } of name.matchAll(/[^/]+/g)) await this.add(join(folder, name.slice(index)))
   }
 
   /** What is copied or moved is the command's own only when it has made that. */
-  async isOwn({ path, from }: Written): Promise<boolean> {
-    if (from === undefined) return !basename(path).includes('*')
-    const source = await statOf(from)
+  async isOwn({ path, from, unpacks }: Written): Promise<boolean> {
+    if (from === undefined) return !/[*?[]/.test(path)
+    const source = unpacks ? null : await statOf(from)
     return !source || this.place.left.has(versionOf(source))
   }
 
@@ -124,12 +139,13 @@ class Search {
     }
   }
 
-  private async addAll(folder: string, pattern: string): Promise<void> {
+  private async addAll(folder: string, pattern: string, from = folder): Promise<void> {
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
-      const { name } = entry
+      const path = join(folder, entry.name)
+      const name = relative(from, path).replaceAll('\\', '/')
       if (entry.isDirectory()) {
-        if (!skippedFolders.has(name)) await this.addAll(join(folder, name), pattern)
-      } else if (fitsPattern(name, pattern)) await this.add(join(folder, name))
+        if (!skippedFolders.has(entry.name)) await this.addAll(path, pattern, from)
+      } else if (fitsPattern(name, pattern) || fitsPattern(`./${name}`, pattern)) await this.add(path)
     }
   }
 
@@ -143,4 +159,12 @@ class Search {
     this.found.set(path, file)
     if (this.found.size > mostFiles) throw new Error(`more than ${mostFiles}`)
   }
+}
+
+/** Absent when nobody can tell, as for an archive that the command itself fetches. */
+async function namesPacked(archive: string): Promise<string[] | undefined> {
+  const [program, ...args] = /\.(?:zip|jar|whl)$/i.test(archive) ? ['unzip', '-Z1'] : ['tar', '-tf']
+  const options = { timeout: 10_000, maxBuffer: 8 * 1024 * 1024, windowsHide: true }
+  const listed = await promisify(execFile)(programPath(program), [...args, archive], options).catch(() => null)
+  return listed?.stdout.split('\n').filter(name => name !== '')
 }
