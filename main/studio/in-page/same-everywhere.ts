@@ -26,7 +26,7 @@ export function seedRandom(seed: number): void {
 
 /** Answers come when they come, and drawing in three dimensions keeps all cores busy by itself. */
 export function watchScripts(): void {
-  for (const name of ['fetch', 'XMLHttpRequest', 'WebSocket', 'EventSource', 'Worker', 'SharedWorker']) {
+  for (const name of ['fetch', 'XMLHttpRequest', 'WebSocket', 'EventSource', 'Worker']) {
     told(window, name, alone)
   }
   told(Crypto.prototype, 'getRandomValues', alone)
