@@ -36,7 +36,7 @@ export async function main(): Promise<void> {
   }
   times.sort((a, b) => a - b)
   row('Quotes with small differences, found in a page', `${found} of 1,000`, `plain search: ${exact}`)
-  row('  time for a quote', `${ms(times[500] ?? 0)}, worst ${ms(times[999] ?? 0)}`)
+  row('  time for a quote', `${ms(times[500] ?? 0)}, worst ${ms(times[999] ?? 0)}`, '', '1 s')
 }
 
 function readmes(): string[] {

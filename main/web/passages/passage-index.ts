@@ -36,13 +36,16 @@ async function readPassages({ text, pdf }: WebPage): Promise<PassageIndex> {
   const places = new Map<string, number[]>()
   /** Of all passages, and where each begins: a sentence may go on in the next, as on a new page of a PDF. */
   let words = ''
+  /** Its last sign. To take it from the words would copy them all each time. */
+  let last = ''
   const starts: number[] = []
   let rested = 0
   for (const [i, passage] of passages.entries()) {
     const more = plainWords(shown(passage))
-    if (!hasNoGap.test(words.slice(-1) + more.slice(0, 1))) words += ' '
+    if (!hasNoGap.test(last + more.slice(0, 1))) words += ' '
     starts.push(words.length)
     words += more
+    last = more.slice(-1)
     for (const term of new Set(passageTokens(passage.text))) {
       const known = places.get(term)
       if (known) known.push(i)
