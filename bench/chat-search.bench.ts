@@ -21,6 +21,7 @@ export async function main(): Promise<void> {
   const dataDir = mkdtempSync(join(tmpdir(), 'chat-search-'))
   writeChats(join(dataDir, 'conversations'), [...english.chats, ...chinese.chats])
   const { conversations } = openStores(dataDir)
+  await import('../main/memory/search/chat-thread?thread-file') // put together now; the program has it as a file
   const ours = await measure(ourSearch(conversations), [english, chinese])
   const theirs = await measure(indexedSearch(conversations), [english, chinese])
   rmSync(dataDir, { recursive: true })

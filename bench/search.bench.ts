@@ -13,6 +13,7 @@ export async function main(): Promise<void> {
   const root = mkdtempSync(join(tmpdir(), 'bench-search-'))
   makeProject(root)
   const context = { roots: [root], signal: new AbortController().signal } as unknown as FileToolContext
+  await import('../main/workspace/file-thread?thread-file') // put together now; the program has it as a file
   let longest = 0
   const { ours, theirs } = await race(5, {
     async ours() {

@@ -4,6 +4,12 @@ declare module '*?thread' {
   export default text
 }
 
+/** The same as a file, where there is one: `inThread` takes either. */
+declare module '*?thread-file' {
+  const script: string | URL
+  export default script
+}
+
 /** A file as its text. */
 declare module '*?raw' {
   const text: string

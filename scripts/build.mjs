@@ -77,6 +77,7 @@ export const mainConfig = () => ({
   ssr: { noExternal: true, external },
   build: {
     ssr: true,
+    emitAssets: true, // the scripts of threads
     outDir: join(dist, 'main'),
     emptyOutDir: true,
     target: 'node20',

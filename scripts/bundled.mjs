@@ -26,6 +26,9 @@ export async function oneScript(options, format) {
   return result.output[0]
 }
 
+/** For a thread of the main process. */
+const thread = entry => oneScript({ target: 'node20', ssr: entry }, 'cjs')
+
 const kinds = {
   /** For a page. */
   '?bundle': entry =>
@@ -35,8 +38,9 @@ const kinds = {
       lib: { entry, formats: ['iife'], name: 'layer' },
       rolldownOptions: { checks },
     }),
-  /** For a thread of the main process. */
-  '?thread': entry => oneScript({ target: 'node20', ssr: entry }, 'cjs'),
+  '?thread': thread,
+  /** In the program a file, which the thread reads itself: a long text would hold up whoever hands it over. */
+  '?thread-file': thread,
 }
 
 /** `import text from './in-page/port?bundle'` gives a module with all that it imports, as one script text. */
@@ -48,6 +52,12 @@ export const bundled = () => ({
     if (!kind) return null
     const chunk = await kinds[kind](id.slice(0, -kind.length))
     for (const path of chunk.moduleIds) if (!path.startsWith('\0')) this.addWatchFile(path)
-    return `export default ${JSON.stringify(chunk.code)}`
+    if (kind !== '?thread-file' || !this.environment.config.build.emitAssets) {
+      return `export default ${JSON.stringify(chunk.code)}`
+    }
+    const file = this.emitFile({ type: 'asset', name: 'thread.cjs', source: chunk.code })
+    return `export default import.meta.ROLLUP_FILE_URL_${file}`
   },
+  /** Vite looks for all files on a server. */
+  resolveFileUrl: ({ relativePath }) => `new URL(${JSON.stringify(relativePath)}, import.meta.url)`,
 })

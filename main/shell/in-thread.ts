@@ -16,6 +16,8 @@ export interface ThreadOrder {
 export type ThreadNews = ThreadEnd | { question: unknown; reply: MessagePort } | { goesOn: true }
 type ThreadEnd = { answer: unknown } | { error: unknown }
 
+/** Its text, or the file that has it. */
+type Script = string | URL
 type Work = (given: never, ask: never) => unknown
 type AnswerTo = (question: never) => Promise<unknown>
 
@@ -28,14 +30,14 @@ const restsMs = 60_000
 export class NoProgress extends Error {}
 
 /** Threads without work, by their script. */
-const resting = new Map<string, { thread: Worker; end: NodeJS.Timeout }>()
+const resting = new Map<Script, { thread: Worker; end: NodeJS.Timeout }>()
 
 /**
  * For what may take long, or for ever: only whoever made a file knows what is in it. `load` reads a script that calls
  * `workOn`. Each of its works can then be run by its name; it is ended with the signal, and when it says nothing for a
  * minute. `answerTo` tells it what it asks for. Bytes that are given as `moved` are gone here.
  */
-export function inThread<Works extends Record<string, Work>>(load: () => Promise<{ default: string }>) {
+export function inThread<Works extends Record<string, Work>>(load: () => Promise<{ default: Script }>) {
   return async <Name extends keyof Works & string>(
     name: Name,
     given: Parameters<Works[Name]>[0],
@@ -84,7 +86,7 @@ async function endOf(
   }
 }
 
-function takeThread(script: string): Worker {
+function takeThread(script: Script): Worker {
   const found = resting.get(script)
   if (!found) return startThread(script)
   clearTimeout(found.end)
@@ -93,15 +95,15 @@ function takeThread(script: string): Worker {
   return found.thread
 }
 
-function startThread(script: string): Worker {
-  const thread = new Worker(script, { eval: true })
+function startThread(script: Script): Worker {
+  const thread = new Worker(script, { eval: typeof script === 'string' })
   thread.on('error', error => log('a thread has failed:', error)) // also while it rests
   return thread.on('exit', () => {
     if (resting.get(script)?.thread === thread) resting.delete(script)
   })
 }
 
-function letRest(thread: Worker, script: string): void {
+function letRest(thread: Worker, script: Script): void {
   if (resting.has(script)) return void thread.terminate() // one is enough
   thread.unref()
   const end = setTimeout(() => {

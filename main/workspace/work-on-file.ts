@@ -1,4 +1,4 @@
 import { inThread } from '../shell'
 import type { FileWorks } from './file-thread'
 
-export const workOnFile = inThread<FileWorks>(() => import('./file-thread?thread'))
+export const workOnFile = inThread<FileWorks>(() => import('./file-thread?thread-file'))

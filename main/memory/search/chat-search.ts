@@ -3,7 +3,7 @@ import type { ChatWorks } from './chat-thread'
 import type { ChatSearchResult, OpenedChat } from './search-chats'
 
 /** Chats hold what strangers wrote. */
-export const workOnChats = inThread<ChatWorks>(() => import('./chat-thread?thread'))
+export const workOnChats = inThread<ChatWorks>(() => import('./chat-thread?thread-file'))
 
 /** Finds and reads earlier conversations. Incognito ones and the one that asks, `current`, don't exist for it. */
 export class ChatSearch {

@@ -3,7 +3,7 @@ import { inThread } from '../in-thread'
 import type { PhotoWorks } from './heic-thread'
 import { sniffMediaExtension } from './probe-media'
 
-const workOnPhoto = inThread<PhotoWorks>(() => import('./heic-thread?thread'))
+const workOnPhoto = inThread<PhotoWorks>(() => import('./heic-thread?thread-file'))
 
 /** A photo as iPhones take them, which neither browsers nor services read, as JPEG. Null for what is none, or broken. */
 export async function heicToJpeg(bytes: Uint8Array, pictures: Pictures): Promise<Uint8Array | null> {

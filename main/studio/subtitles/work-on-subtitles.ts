@@ -1,4 +1,4 @@
 import { inThread } from '../../shell'
 import type { SubtitleWorks } from './subtitles-thread'
 
-export const workOnSubtitles = inThread<SubtitleWorks>(() => import('./subtitles-thread?thread'))
+export const workOnSubtitles = inThread<SubtitleWorks>(() => import('./subtitles-thread?thread-file'))

@@ -140,7 +140,7 @@ async function calculate({ args, approve }: ToolRun, turn: Turn, program: Progra
   }
 }
 
-const workOnTables = inThread<CalculationWorks>(() => import('./calculate-thread?thread'))
+const workOnTables = inThread<CalculationWorks>(() => import('./calculate-thread?thread-file'))
 
 /** The last long table or text that the code of a turn came to. */
 const results = new WeakMap<Turn, ChatFile>()

@@ -8,7 +8,7 @@ export interface MessageCounts {
   days: Record<string, number>
 }
 
-const workOnFiles = inThread<CountWorks>(() => import('./count-messages-thread?thread'))
+const workOnFiles = inThread<CountWorks>(() => import('./count-messages-thread?thread-file'))
 
 /** What the user and the models have written, over all conversations. Only those that have changed are read again. */
 export class ConversationStatistics {

@@ -49,7 +49,7 @@ export type ListedCheckpoint = Omit<TurnCheckpoint, 'messages'> & { size: number
 export const checkpointTrimSize = 24 * 1024 * 1024
 const keptFor = 7 * 24 * 3_600_000
 
-const workOnHangs = inThread<HangWorks>(() => import('./hang-thread?thread'))
+const workOnHangs = inThread<HangWorks>(() => import('./hang-thread?thread-file'))
 
 const checkpointShape = shape.record<TurnCheckpoint>(
   {
