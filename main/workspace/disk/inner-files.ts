@@ -1,7 +1,7 @@
 /** Files in archives and mails. What these unpack to only their makers know: it is done in a thread. */
 import { extname } from 'node:path'
 import { endingsOf, fileKind } from '../../../shared/formats/file-kinds'
-import { readMail } from '../../../shared/mail/mail'
+import { type MailFile, readMail } from '../../../shared/mail/mail'
 import { holdsKeys } from '../../safety'
 import { fileInZip, filesInZip } from './zip-files'
 
@@ -60,15 +60,21 @@ const deepest = 5
 
 /** The first file in a mail that holds keys or passwords, also in an archive or a mail that is attached to it. */
 export function keysInside({ moved, ext, depth = 1 }: Holder & { depth?: number }): string | null {
-  const files = ext === 'zip' ? filesInZip(moved) : readMail(moved).files
-  for (const file of files) {
+  for (const file of filesIn(moved, ext)) {
     const inner = found(file.name, file.bytes())
     if (holdsKeys(file.sentAs ?? file.name, inner.bytes)) return file.name
-    const key =
-      (isMail(file.name) || inner.ext === 'zip') &&
-      depth < deepest &&
-      keysInside({ moved: inner.bytes, ext: inner.ext, depth: depth + 1 })
+    const isHolder = (isMail(file.name) || inner.ext === 'zip') && depth < deepest
+    const key = isHolder && keysInside({ moved: inner.bytes, ext: inner.ext, depth: depth + 1 })
     if (key) return `${file.name}/${key}`
   }
   return null
+}
+
+/** What is damaged or has a password, the model can't read either. */
+function filesIn(bytes: Uint8Array, ext: string): MailFile[] {
+  try {
+    return ext === 'zip' ? filesInZip(bytes) : readMail(bytes).files
+  } catch {
+    return []
+  }
 }

@@ -375,8 +375,9 @@ test('everyday files are read without a question', async () => {
   const names = ['id_rsa.pub', '.env.example', 'server.crt', 'a + b.txt', 'keys.md', 'secret.jpg.txt', '.gitignore']
   const space = new Workspace(Object.fromEntries(names.map(name => [name, 'About -----BEGIN RSA PRIVATE KEY-----'])))
   space.write('plain.eml', mailWith('bill.txt', '10'))
+  space.write('locked.eml', mailWith('locked.zip', 'PK'))
   Object.assign(space.context, { mode: 'auto' })
-  for (const path of [...names, 'plain.eml', 'plain.eml/bill.txt'])
+  for (const path of [...names, 'plain.eml', 'plain.eml/bill.txt', 'locked.eml'])
     expect(await space.run('read_file', { path }), path).toMatchObject({ ok: true })
   expect(await space.run('write_file', { file: '.', path: 'all.zip' })).toMatchObject({ ok: true })
   expect(await space.run('move_file', { from: '.env.example', to: '.env' })).toMatchObject({ ok: true })

@@ -39,6 +39,18 @@ test('a letter is written, read, changed and taken into another format, and each
   expect(hidden.meta).toMatchObject({ name: 'bill fdp.pdf .html' })
 })
 
+test('keys of an open folder come into the chat only with the user’s leave, and those that they sent at once', async () => {
+  const space = new Workspace({ '.env': 'TOKEN=1' })
+  const context = { ...space.context, mode: 'auto' as const, files: [], attachments: new AttachmentStore(space.base) }
+  space.answer = () => false
+  const file = space.path('.env')
+  expect(await makeFile({ path: 'a.txt', file }, context)).toMatchObject({ ok: false, denied: true })
+  expect(space.asked).toMatchObject([{ risk: 'read' }])
+  const sent = { ...context, fileOfChat: async () => ({ bytes: Buffer.from('TOKEN=2'), ext: '', name: '.env' }) }
+  expect((await makeFile({ file: '.env' }, sent)).text).toContain('TOKEN=2')
+  expect(space.asked).toHaveLength(1)
+})
+
 test('an attached Word file is given back with the mistakes gone, and can be changed again', async () => {
   const { make, bytesOf, files, context } = chat()
   const essay = readFileSync('tests/documents/report.docx')
