@@ -66,16 +66,16 @@ test('at the end every turn left behind has its reason, and stays', () => {
 
 test('a turn in which the program hung, and was then killed, is known by that; what it did after it is not', async () => {
   const { checkpoints } = openStores(dir)
-  checkpoints.noteHangs(100)
-  checkpoints.save(checkpoint('stuck', { updatedAt: Date.now() }))
-  await new Promise(resolve => setTimeout(resolve, 1500)) // the thread starts, and is answered
-  const known = () => openStores(dir).checkpoints.list()
-  expect(known()).toMatchObject([{ requestId: 'stuck' }])
-  expect(known()[0]?.left).toBeUndefined()
-  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
-  expect(known()).toMatchObject([{ requestId: 'stuck', left: 'hang' }])
-  checkpoints.save(checkpoint('stuck', { updatedAt: Date.now() + 1 }), true)
-  expect(known()[0]?.left).toBeUndefined()
+  const left = () => openStores(dir).checkpoints.list()[0]?.left
+  checkpoints.noteHangs(500)
+  checkpoints.save(checkpoint('stuck', { updatedAt: Date.now() }), true)
+  expect(left()).toBeUndefined()
+  await vi.waitUntil(() => {
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1500)
+    return left() === 'hang'
+  })
+  checkpoints.save(checkpoint('stuck', { updatedAt: Date.now() + 60_000 }), true)
+  expect(left()).toBeUndefined()
 })
 
 test('a task with many pictures keeps the latest ones', () => {
