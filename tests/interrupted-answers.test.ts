@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Settings } from '../shared/settings/settings'
-import { type RunningProgram, startProgram } from './program/program'
+import { type RunningProgram, startProgram, storedText } from './program/program'
 import { removeFolder } from './program/remove-folder'
 import { openNewestChat, say } from './program/user'
 import { type ModelService, startModelService } from './services/model'
@@ -44,7 +44,7 @@ test('after a crash of the program, the answer is there as far as it had come, a
   const { page } = program
   await say(page, '#slow 50 #say first half, then #wait 3000 #say the other half')
   await expect.poll(() => answer(page)).toContain('then')
-  await page.waitForTimeout(1500) // an answer is written every 1.2 s
+  await expect.poll(() => storedText(root, 'conversations')).toMatch(/first half, then[\s\S]+first half, then/)
   await program.stop('SIGKILL')
   program = await startProgram({ root })
   await openNewestChat(program.page)

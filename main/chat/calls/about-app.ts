@@ -4,7 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 const settings: Record<string, string> = {
   通用: 'language, light or dark, size of the letters, {桌宠} (the animal by the message box), {完成时通知}, going on while the window is closed',
   模型服务: 'services, their keys and models. A smaller model costs less',
-  对话: 'power: {省 token} costs least, {全力} does most, and only there are sub-agents, teams and workflows; instructions for all chats; how much of older messages goes along',
+  对话: 'power: {省 token} costs least, {全力} does most, and only there are sub-agents, teams and workflows; instructions for all chats; how much of older messages goes along; {自动生成标题}',
   记忆: 'what is remembered of the user: to read, change, delete or switch off',
   图片与视频: 'which models make pictures and videos',
   联网搜索: 'the search service; the logins of the built-in browser',

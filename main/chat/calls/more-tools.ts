@@ -19,8 +19,8 @@ const isMain = ({ sub }: Turn) => !sub
 
 const groups: Record<string, Group> = {
   slides: { use: 'PowerPoint', title: '幻灯片', isHere: changes },
-  figures: { use: 'charts, drawings, words and frames on photos', title: '图表', isHere: changes },
-  animation: { use: 'moving explanations', title: '动画', isHere: changes },
+  figures: { use: 'charts, drawings; words, colours or frames on photos', title: '图表', isHere: changes },
+  animation: { use: 'things that move', title: '动画', isHere: changes },
   video: { use: 'editing, subtitles', title: '视频', isHere: changes },
   browser: { use: 'book, order, forms, logins', title: '浏览器', isHere: changes },
   computer: { use: 'other programs, screen', title: '操作电脑', isHere: changes },
@@ -30,7 +30,7 @@ const groups: Record<string, Group> = {
     isHere: ({ sub, isOllama, request }) => !sub && !isOllama && request.convId !== undefined,
   },
   files: {
-    use: 'make or change PDF, Word, Excel, calendar, photos',
+    use: 'make or change PDF, Word, Excel, calendar; crop or shrink photos',
     title: '文件',
     isHere: ({ mayChange, roots }) => mayChange && roots.length === 0, // in a folder, its own tools do it
   },

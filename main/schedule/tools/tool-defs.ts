@@ -13,7 +13,7 @@ export const cronToolDefs = [
       'Schedule a prompt to come back into THIS conversation later — repeatedly on a cron schedule, or once (a reminder).',
       "It fires between turns (one coming due while you're working waits until the turn ends), in the user's local time, and only while Tavrin is open: tell the user that when you offer one.",
       'Use it when the user asks you to check on something periodically, keep polling, or remind them later.',
-      `Recurring ones end by themselves after 7 days (firing one last time); at most ${cronLimit} per conversation.`,
+      `Recurring ones end by themselves after 7 days (firing one last time), so lasting reminders belong to scheduled_task_create; at most ${cronLimit} per conversation.`,
       'When it fires you are given `prompt` as a new message — write it as a complete instruction.',
       'For work that should run on its own every day or week in a fresh conversation, use scheduled_task_create instead.',
     ].join(' '),
@@ -82,7 +82,7 @@ export const scheduledTaskToolDefs = () => [
     'scheduled_task_create',
     [
       'Create a Tavrin scheduled task: a prompt that runs by itself on a schedule — each run a new conversation (the user gets a notification), while Tavrin is open (in the tray too; a run missed while it was closed or asleep is made up once).',
-      'For recurring work like a morning briefing or a weekly check.',
+      'For recurring work like a morning briefing or a weekly check, and for reminders that stay.',
       'Each run starts fresh, with no memory of this conversation: the prompt must say everything.',
       'For every other week, run it weekly, and say in the prompt which weeks count, by a date.',
       `The user can edit, pause, run or delete it on the page ${tasksPage()}.`,
