@@ -4,6 +4,7 @@ import { isPlainAwk, isPlainJq, isPlainSed, isPlainSql, runsWhenCounted } from '
 import { curlTakes, onlyFetches } from './curl'
 import { git, gitCommands } from './git'
 import { mayHoldSecrets } from './paths'
+import { namesStream } from './script'
 
 /** Variables that usually hold keys. */
 export const secretNames = /key|token|secret|passw|credential/i
@@ -285,8 +286,16 @@ const table: KnownPrograms = [
   ['set-content', { brings: 'files', only: args => args.at(-1)?.value !== '' }],
   ['cp install copy-item copy cpi', copier],
   ['mv move-item move mi rename-item ren rni', { ...copier, moves: true }],
-  ['ln', { asks: '-f --force', brings: 'copies', target: '-t --target-directory' }],
-  ['unzip', { asks: '-:', brings: 'anything' }],
+  [
+    'ln',
+    {
+      asks: '-f --force',
+      only: args => !args.some(({ value }) => namesStream(value)),
+      brings: 'copies',
+      target: '-t --target-directory',
+    },
+  ],
+  ['unzip', { asks: '-:', takes: '-d', brings: 'anything' }],
   ['zip', { asks: '-m --move -T --test --unzip-command', writes: args => plainWords(args).slice(0, 1) }],
   [
     'tar bsdtar',

@@ -52,14 +52,17 @@ export class Runner {
         this.readInto(plainWords(readArguments([...words, 'REPLY'], '-p -d -n -N -t -u -i')), input)
         break
       case 'exec':
-        if (words.length === 0) return stays(anything) // it only redirects what follows
-        break
+        if (words.length > 0) break
+        this.line.demand(input === '') // what follows would read it
+        return stays(anything)
       case 'export':
       case 'declare':
       case 'typeset':
-        for (const variable of plainWords(readArguments(words)))
-          for (const value of this.line.variables.valuesOf(variable) ?? [])
+        for (const word of plainWords(readArguments(words))) {
+          const [, variable = word, given] = /^(\w+)=(.*)$/s.exec(word) ?? [] // in quotes, both are one word
+          for (const value of given === undefined ? (this.line.variables.valuesOf(variable) ?? []) : [given])
             this.line.demand(value === anything || isPlainSetting(variable, value, true))
+        }
         break
       case 'command':
         if (/^-[vV]/.test(words[0] ?? '')) return stays(someName)
@@ -180,7 +183,9 @@ export class Runner {
       line.hasNews = true
       line.make('unpacked', folders, anything)
       const [into = '.'] = valuesOf(args, '-C -d --directory')
-      if (!hasOption(args, '-k -n --keep-old-files')) line.unpack(archiveOf(args), into, folders)
+      // `tar xf a.tar` and `unzip -o a.zip`. Without that, unzip leaves alone what is there.
+      const isOver = hasOption(args, '-x --extract --get -o') || /^[a-z]*x[a-z]*$/.test(words[0] ?? '')
+      if (isOver && !hasOption(args, '-k --keep-old-files')) line.unpack(archiveOf(args), into, folders)
     }
     if (brings === 'files' || brings === 'downloads' || brings === 'output') {
       line.hasNews = true
@@ -389,7 +394,8 @@ export class Runner {
       folders,
     )
     if (given.length > 0) return given.map(({ value }) => this.runCode(runs, value, standing)).join('\n')
-    const [file = '-', ...more] = plainWords(args)
+    const [named = '-', ...more] = plainWords(args)
+    const file = runs === 'shell' && hasOption(own, '-s') ? '-' : named
     if (/^(?:-|\/dev\/(?:stdin|fd\/0))$/.test(file)) return input ? this.runCode(runs, input, standing) : ''
     const written = folders.map(folder => this.line.made.get(resolve(folder, file)))
     if (!written.includes(undefined)) return written.map(text => this.runCode(runs, text ?? '', standing)).join('\n')
