@@ -69,6 +69,8 @@ export class Line {
   readonly made = new Map<string, string>()
   /** Each place once. The files that are there lose what they hold. */
   readonly written = new Map<string, Written>()
+  /** Of what it copies, moves and links, by the new names. */
+  private readonly namesBefore = new Map<string, string[]>()
   /** Whether all that it runs only looks, and it writes no file. */
   onlyLooks = true
   /** Whether files have come that nobody knows yet. */
@@ -176,15 +178,16 @@ export class Line {
       if (this.written.has(key)) continue
       this.spend(0.1)
       this.written.set(key, { path, from: source, ...more })
+      if (source !== undefined) this.namesBefore.set(path, [...(this.namesBefore.get(path) ?? []), source])
       for (const name of names) if (name !== path) this.write({ path: name })
     }
   }
 
   /** A name that the line itself has given to a file stands for that file: `mv a b; ls > b`. */
   private earlierNames(place: string): string[] {
-    const names = [...this.written.values()].flatMap(({ path, from }) =>
-      from !== undefined && (place === path || place.startsWith(path + sep)) ? from + place.slice(path.length) : [],
-    )
+    const names: string[] = []
+    for (let at = place; dirname(at) !== at; at = dirname(at))
+      for (const old of this.namesBefore.get(at) ?? []) names.push(old + place.slice(at.length))
     return names.length > 0 ? names : [place]
   }
 
