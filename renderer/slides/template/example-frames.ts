@@ -102,11 +102,11 @@ export function looksOn(slides: ExampleSlide[]): { title: Partial<FrameBox>; typ
 const usualOf = <Value>(values: Value[]) =>
   values.find(value => values.filter(one => one === value).length > Math.max(1, values.length / 2))
 
-/** The frame of a page that is designed as a whole. None when its words are smaller than the `heading` of usual pages. */
+/** The frame of a page that is designed as a whole. None when its words are no larger than `usual` ones. */
 export function pageFrame(
   slide: ExampleSlide,
   role: 'cover' | 'section' | 'end',
-  heading: FrameBox | undefined,
+  usual: number,
 ): TemplateFrame | undefined {
   const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
   const words = slide.words.filter(word => word !== mark)
@@ -114,7 +114,7 @@ export function pageFrame(
   const frame = { ...frameOf(slide, slide.looks), role, mark: mark?.box }
   const { places } = slide
   if (!title) return places.title && { ...frame, title: places.title, sub: places.sub ?? places.body }
-  if (!titleTypes.includes(title.ph) && title.size < (heading?.size ?? 24)) return undefined
+  if (!titleTypes.includes(title.ph) && title.size <= usual) return undefined
   const below = words.filter(word => word !== title && bottomOf(word.box) > middleDown(title.box))
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
   return { ...frame, title: title.box, sub }

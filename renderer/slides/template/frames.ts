@@ -1,7 +1,7 @@
 import { contrast, luminance } from '../../../shared/slides/colors'
 import { mainColors } from '../../../shared/slides/main-colors'
 import type { TemplateParts } from '../../../shared/slides/template'
-import type { TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
+import type { FrameBox, TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { boxOf } from '../layouts/pieces/geometry'
 import { pageColors } from './drawing/text'
 import type { PartContext } from './drawing/theme'
@@ -27,7 +27,7 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const isSpecial = ({ looks, background, layout }: ExampleSlide) =>
     looks.length > 0 || !!background || layout.part !== content.part
   const special = (role: 'cover' | 'section' | 'end') =>
-    examples[role] && isSpecial(examples[role]) ? pageFrame(examples[role], role, title) : undefined
+    examples[role] && isSpecial(examples[role]) ? pageFrame(examples[role], role, content.body?.size ?? 20) : undefined
   // Another master may have layouts for another look.
   const { context, master } = layoutOf(content.part)
   const sisters = layoutRoles(layouts.filter(layout => layout.master === master))
@@ -35,24 +35,26 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   // A layout for sections that no slide uses is what some program came with.
   const isUsed = slides.length === 0 || slides.some(({ layout }) => layout === sisters.section)
   const faces = (ofTheme: TemplateFaces, latin = ofTheme.latin) => ({ ...ofTheme, latin })
+  const cover = special('cover') ?? ofLayout('cover')
   return {
-    style: { ...styleOf(content, context), ...mainColors(parts) },
+    style: { ...styleOf(content, context, content.body ?? title ?? cover?.title), ...mainColors(parts) },
     fonts: {
       head: faces(context.theme.major, title?.typeface),
       body: faces(context.theme.minor, usual.typeface ?? content.body?.typeface),
     },
     content: { ...content, title },
-    cover: special('cover') ?? ofLayout('cover'),
+    cover,
     section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),
     blank: ofLayout('blank'),
   }
 }
 
-function styleOf({ under, body }: TemplateFrame, context: PartContext): TemplateFrames['style'] {
+/** `words`: some that can be read there. */
+function styleOf({ under }: TemplateFrame, context: PartContext, words?: FrameBox): TemplateFrames['style'] {
   const usual = pageColors(context)
   const plain = under.find(element => element.name === 'Template Background' && element.t === 'rect')
-  const [background, text] = [plain?.t === 'rect' ? plain.fill : usual.background, body?.color ?? usual.text]
+  const [background, text] = [plain?.t === 'rect' ? plain.fill : usual.background, words?.color ?? usual.text]
   if (!background || !text || contrast(background, text) >= 1.5) return { background, text }
   // Either the words stand on a picture or shape, and panels mixed from the page's colour would hide them; or their
   // colour is wrong.

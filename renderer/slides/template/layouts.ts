@@ -30,8 +30,9 @@ export const layoutsOf = readOnce((template: TemplateParts): TemplateLayout[] =>
   return used.some(isForContent) ? used : layouts
 })
 
-/** Its title runs along the top, with room for content below it. */
-export const isForContent = (layout: TemplateLayout) => isHeaded(layout) && isRoomy(layout.body, layout.context.page)
+/** Its title runs along the top, with a place for content below it, which may be only as high as a line. */
+export const isForContent = (layout: TemplateLayout) =>
+  isHeaded(layout) && !!layout.body && layout.body.w > 0.5 * layout.context.page.w
 
 export const isHeaded = ({ title, sub, context }: TemplateLayout) => !!title && !sub && isNearTop(title, context.page)
 
