@@ -21,20 +21,19 @@ import type { EditedFile } from './edit-office'
 import type { Edit } from './new-content'
 import { assertTextName } from './text-name'
 
-/** Each try that fails is a change that somebody else has made. Only a program that never ends with it takes so long. */
-const triesMs = 30_000
+/** Each try that fails is a change that somebody else has made. Only a program that never ends with it makes so many. */
+const mostTries = 50
 
 /**
  * Replaces an exact piece of a file's text, or of the text that a file was made of or is read as. A file that somebody
  * else has changed meanwhile still has that piece, or the model is told that it hasn't.
  */
 export const editFile: FileTool = async (args, context) => {
-  const until = Date.now() + triesMs
-  for (;;) {
+  for (let tries = 1; ; tries++) {
     try {
       return await replacePiece(args, context)
     } catch (error) {
-      if (!(error instanceof ChangedMeanwhile) || Date.now() > until || context.signal.aborted) throw error
+      if (!(error instanceof ChangedMeanwhile) || tries === mostTries || context.signal.aborted) throw error
     }
   }
 }
