@@ -1,6 +1,6 @@
 import type { Box } from '../../../shared/slides/elements'
 import { footTypes, titleTypes } from '../../../shared/slides/own-layouts'
-import type { TemplateParts } from '../../../shared/slides/template'
+import type { TemplatePart, TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox } from '../../../shared/slides/template-frames'
 import { areaOf, boxOf, liesInside, middleDown, middleOf, overlapOf, spanOf } from '../layouts/pieces/geometry'
 import { attribute, child, readOnce, rootOfSlide } from './nodes'
@@ -9,8 +9,7 @@ import { openSheet, type Sheet } from './sheet'
 import { wordBox } from './word-box'
 
 /** One of a template's layouts, with all that it has from its master. */
-export interface TemplateLayout extends Sheet, Places {
-  part: string
+export interface TemplateLayout extends TemplatePart, Sheet, Places {
   /** The path of its master. */
   master: string
   name: string
@@ -59,9 +58,9 @@ function readLayouts(template: TemplateParts): TemplateLayout[] {
       }
       const root = rootOfSlide(layout)
       return {
+        ...layout,
         ...sheet,
         ...placesOf(own, inherited, sheet.under),
-        part: layout.part,
         master: master.part,
         name: attribute(child(root, 'cSld'), 'name') ?? '',
         type: attribute(root, 'type') ?? '',

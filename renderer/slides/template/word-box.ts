@@ -3,8 +3,9 @@ import type { FrameBox } from '../../../shared/slides/template-frames'
 import { mappingAround, nodeBox } from './drawing/placement'
 import { shapeElement } from './drawing/shapes'
 import { anchorOf, insideInsets, pageColors, sizeOf } from './drawing/text'
-import { descendants, firstOf } from './nodes'
+import { child, children, descendants, firstOf, type Node, whole } from './nodes'
 import { inheritanceOf } from './own-pages/draw-page'
+import { asLevel } from './own-pages/levels'
 import { lookOfWords } from './own-pages/words'
 import { placeholderOf } from './placeholders'
 import type { Sheet } from './sheet'
@@ -14,7 +15,8 @@ export function wordBox(shape: Element, { context, above }: Pick<Sheet, 'context
   const from = inheritanceOf(shape, context, above)
   const box = firstOf(from.shapes, one => nodeBox(one, mappingAround(one, context.k)))
   if (!box) return undefined
-  const { face, align = 'l', color = pageColors(context).text, ...look } = lookOfWords(shape, from, context)
+  const far = (level: string) => (context.textStyles ? from.far(level) : [sampleOf(from.shapes, level)])
+  const { face, align = 'l', color = pageColors(context).text, ...look } = lookOfWords(shape, { ...from, far }, context)
   const sizes = descendants(shape, 'rPr').flatMap(run => sizeOf(run, context) ?? [])
   const isTitle = titleTypes.includes(placeholderOf(shape)?.type ?? '')
   const plate = isTitle ? firstOf(from.shapes, one => one && shapeElement(one, box, context)) : undefined
@@ -25,4 +27,11 @@ export function wordBox(shape: Element, { context, above }: Pick<Sheet, 'context
     anchor: firstOf(from.bodies, anchorOf) ?? (isTitle ? 'middle' : 'top'),
     ...(plate && { plate }),
   }
+}
+
+/** LibreOffice writes no styles: the look stands with the master's sample words, or in the layout's empty paragraph. */
+function sampleOf(shapes: Element[], level: string): Node {
+  const paragraphs = shapes.toReversed().flatMap(shape => children(child(shape, 'txBody'), 'p'))
+  const sample = paragraphs.find(one => level === `lvl${1 + (whole(child(one, 'pPr'), 'lvl') ?? 0)}pPr`)
+  return sample && asLevel(sample, child(sample, 'r', 'rPr') ?? child(sample, 'endParaRPr'))
 }

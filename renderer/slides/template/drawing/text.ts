@@ -14,13 +14,16 @@ export function sizeOf(run: Node, { k }: PartContext): number | undefined {
   return hundredths > 0 ? twoDecimals(hundredths * 127 * k) : undefined
 }
 
+/** Of words in a gradient, the first colour. */
+const fillOf = (run: Node) => child(run, 'solidFill') ?? child(run, 'gradFill', 'gsLst', 'gs')
+
 export function colorOf(run: Node, { pal }: PartContext): string | undefined {
-  return colorChild(child(run, 'solidFill'), pal)?.c
+  return colorChild(fillOf(run), pal)?.c
 }
 
 /** How far it covers what is behind it, 0 to 1. */
 export function opacityOf(run: Node, { pal }: PartContext): number | undefined {
-  return colorChild(child(run, 'solidFill'), pal)?.a
+  return colorChild(fillOf(run), pal)?.a
 }
 
 /** A theme's typefaces are answered by their names. */

@@ -9,11 +9,10 @@ import { frameBox, groupMapping, type Mapping, nodeBox, slideMapping } from '../
 import { roomInShape } from '../drawing/shape-paths'
 import { nodeElements } from '../drawing/shapes'
 import type { PartContext } from '../drawing/theme'
-import { child, children, descendants, firstOf, type Node, whole, withoutAlternatives } from '../nodes'
+import { child, children, descendants, firstOf, withoutAlternatives } from '../nodes'
 import { placeholderOf } from '../placeholders'
 import type { Sheet } from '../sheet'
 import { inheritedFrom, showPlace } from './inherited'
-import { asLevel } from './levels'
 import { type Inheritance, standingWords } from './words'
 
 /** What a slide that is drawn from its XML has besides that. */
@@ -85,19 +84,9 @@ export function inheritanceOf(
     shapes,
     bodies: shapes.map(shape => child(shape, 'txBody', 'bodyPr')),
     near: level => shapes.map(shape => child(shape, 'txBody', 'lstStyle', level)),
-    far: level => [context.textStyles ? child(context.textStyles, `${kind}Style`, level) : sampleOf(shapes, level)],
+    far: level => [child(context.textStyles, `${kind}Style`, level)],
     color: colorChild(child(node, 'style', 'fontRef'), context.pal)?.c,
   }
-}
-
-/** LibreOffice writes no styles: the look stands with the master's sample words, or in the layout's empty paragraph. */
-function sampleOf(shapes: Element[], level: string): Node {
-  const paragraphs = shapes
-    .slice(1)
-    .toReversed()
-    .flatMap(shape => children(child(shape, 'txBody'), 'p'))
-  const sample = paragraphs.find(one => level === `lvl${1 + (whole(child(one, 'pPr'), 'lvl') ?? 0)}pPr`)
-  return sample && asLevel(sample, child(sample, 'r', 'rPr') ?? child(sample, 'endParaRPr'))
 }
 
 /** Where an old chart or table stood, a new one will. */

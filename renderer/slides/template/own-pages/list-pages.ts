@@ -64,9 +64,9 @@ function layoutPages(template: TemplateParts): Omit<TemplatePage, 'places'>[] {
   const names = new Set<string>()
   const all = layoutsOf(template)
   const used = all.filter(({ part }) => template.slides.some(({ layout }) => layout === part))
-  return [...new Set([...used, ...all])].flatMap(({ part, name: written, above: [places = []] }) => {
+  return [...new Set([...used, ...all])].flatMap(({ part, xml, name: written }) => {
     const name = oneLine(written)
-    const isUpright = places.some(({ sp }) => attribute(child(sp, 'txBody', 'bodyPr'), 'vert'))
+    const isUpright = /<a:bodyPr\b[^<>]*\svert="/.test(xml)
     if (!name || names.has(name) || isUpright) return []
     names.add(name)
     return { name, part, layout: part }
