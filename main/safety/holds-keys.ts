@@ -1,4 +1,5 @@
 import { fileFacts } from '../../shared/formats/file-kinds'
+import { looksBinary } from '../../shared/formats/older-encoding'
 import { realPathOf } from '../shell/disk/folders'
 import { isFile, startOfFile } from '../shell/disk/look'
 import { isGitsOwn, mayHoldSecrets } from './paths'
@@ -12,7 +13,7 @@ export const keyStart = 200
 /** Whether a file holds keys or passwords, by where it really lies and how it begins. */
 export function holdsKeys(place: string, bytes: Uint8Array): boolean {
   const start = Buffer.from(bytes.subarray(0, keyStart)).toString('latin1').replaceAll('\0', '') // of UTF-16
-  const isMedium = /image|photo|video|audio/.test(fileFacts(place)?.holds ?? '') // "secret.jpg"
+  const isMedium = looksBinary(bytes) && /image|photo|video|audio/.test(fileFacts(place)?.holds ?? '') // "secret.jpg"
   return firstLine.test(start) || isGitsOwn(place) || (mayHoldSecrets(place) && !isMedium)
 }
 

@@ -291,6 +291,7 @@ test('the approval mode decides what is asked', async () => {
 test('keys and passwords are read only with the user’s leave, under whatever name, and searches leave them out', async () => {
   const space = new Workspace({ '.env': 'TOKEN=needle', 'b.txt': 'needle', 'c.zip': zipSync({ '.env': strToU8('X') }) })
   if (!lacks.links) symlinkSync(space.path('.env'), space.path('plain.txt'))
+  space.write('.env.png', 'TOKEN=needle') // no picture
   const ways: [string, Record<string, unknown>][] = [
     ['read_file', { path: '.env' }],
     ['read_file', { path: 'c.zip/.env' }],
@@ -380,6 +381,8 @@ test('everyday files are read without a question', async () => {
   for (const path of [...names, 'plain.eml', 'plain.eml/bill.txt', 'locked.eml'])
     expect(await space.run('read_file', { path }), path).toMatchObject({ ok: true })
   expect(await space.run('write_file', { file: '.', path: 'all.zip' })).toMatchObject({ ok: true })
+  space.write('secret.mp3', Uint8Array.of(0xff, 0xfb, 0))
+  expect(await space.run('write_file', { file: 'secret.mp3', path: 'a.mp3' })).toMatchObject({ ok: true })
   expect(await space.run('move_file', { from: '.env.example', to: '.env' })).toMatchObject({ ok: true })
   expect(await space.run('move_file', { from: '.env', to: '.env.old' })).toMatchObject({ ok: true })
   expect(space.asked).toEqual([])
