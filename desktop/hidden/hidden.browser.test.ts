@@ -9,8 +9,9 @@ import type { HiddenOptions } from '../index'
 import { httpProxy, type TestProxy } from '../net/proxies.fixture'
 
 const site = createServer((q, r) => {
+  if (q.url?.startsWith('/none')) return r.writeHead(204).end()
   if (q.url === '/file') r.setHeader('content-disposition', 'attachment; filename="a b.zip"')
-  else r.setHeader('content-type', 'text/html')
+  else r.setHeader('content-type', q.url === '/drawing.svg' ? 'image/svg+xml' : 'text/html')
   r.end(`<title>${q.headers.host}${q.url}</title><img src="/picture.png"><input id="field" style="width: 100px">`)
 })
 const requests: string[] = []
@@ -113,6 +114,23 @@ test('a foreign page begins without a past, tells every title, and cannot leave 
   expect(await page.run('setTimeout(() => { for (;;); }); location.pathname')).toBe('/first')
   await page.load(`${address}/second`)
   await expect.poll(() => page.canGoBack).toBe(true)
+  page.destroy()
+})
+
+test('a page tells where its parts came from, however many others it asks for', async () => {
+  const page = await open()
+  await page.load(address)
+  const other = address.replace('127.0.0.1', 'localhost')
+  await page.run(`document.body.append(Object.assign(new Image(), { src: '${other}/drawing.svg' }))`)
+  const places = () => page.sources.map(source => source.address)
+  await expect.poll(places).toEqual([address, other])
+  for (let i = 0; i < 22; i++) {
+    await page.run(`location = '/none${i}'`)
+    await expect.poll(() => requests).toContain(`/none${i}`)
+  }
+  expect(places()).toEqual([address, other])
+  await page.load(`${address}/second`)
+  expect(places()).toEqual([address])
   page.destroy()
 })
 

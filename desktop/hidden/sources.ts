@@ -12,6 +12,8 @@ export class PageSources {
   /** By loader, as the browser names it. A page that it has kept comes back without asking anybody. */
   private readonly documents = new Map<string, Sources>()
   private shown = ''
+  /** Of the page that may come next. Many never take the place of the one that is there. */
+  private next = { loader: '', sources: new Map() as Sources }
   /** Of frames from other sites and of workers, as long as the page has them. */
   private readonly others = new Set<Sources>()
 
@@ -26,15 +28,17 @@ export class PageSources {
 
   async watch(session: Session, mainFrame: string): Promise<void> {
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) this.shown = frame.loaderId
+      if (frame.parentId) return
+      this.shown = frame.loaderId
+      if (this.next.loader === this.shown) this.documents.set(this.shown, this.next.sources)
+      for (const old of [...this.documents.keys()].slice(0, -mostDocuments)) this.documents.delete(old)
     })
     await this.listen(session, (loader, frame) => {
       const known = this.documents.get(loader)
       if (known || frame !== mainFrame) return known ?? this.documents.get(this.shown)
-      const sources: Sources = new Map()
-      this.documents.set(loader, sources)
-      for (const old of [...this.documents.keys()].slice(0, -mostDocuments)) this.documents.delete(old)
-      return sources
+      if (this.next.loader !== loader) this.next = { loader, sources: new Map() }
+      if (loader === this.shown) this.documents.set(loader, this.next.sources)
+      return this.next.sources
     })
   }
 
