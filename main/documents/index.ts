@@ -1,4 +1,5 @@
 export type { PagePicture, Sides, WrittenPage } from './in-page/records'
+export { acceptedWord } from './office/edit/clean-word'
 export { SlidesText } from './office/edit/edit-slides'
 export { WordText } from './office/edit/edit-word'
 export { Revisions } from './office/edit/revisions'

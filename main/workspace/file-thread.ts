@@ -1,6 +1,6 @@
 /** What is done with the contents of files. Nobody knows who made them, so that all of it runs in a thread. */
 
-import { doWorkbookWork, toldFormulas, wordBytes } from '../documents'
+import { acceptedWord, doWorkbookWork, toldFormulas, wordBytes } from '../documents'
 import { workOn } from '../shell/work-on'
 import { checkJsonText } from './checks/check-json'
 import { scriptForm } from './checks/script-form'
@@ -12,6 +12,7 @@ import { linesOf } from './files/lines-of'
 import { searchFolders, searchText } from './files/search/search-folders'
 
 const works = {
+  acceptedWord,
   checkJsonText,
   doWorkbookWork,
   editOffice,

@@ -304,18 +304,20 @@ test('Hebrew and Arabic in a Word document run from the right, as their paragrap
   ])
 })
 
-test('a Word document without another program is printed with its page breaks and page numbers', () => {
+test('a Word document without another program is printed with its page breaks, page numbers and notes', () => {
   const field = (kind: string, inner = '') => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>${inner}`
   const number = `${field('begin', '<w:r><w:instrText> PAGE </w:instrText></w:r>')}${field('separate', '<w:r><w:t>7</w:t></w:r>')}${field('end')}`
   const bytes = archive({
     'word/document.xml':
-      '<w:document><w:body><w:p><w:pPr><w:pageBreakBefore/></w:pPr><w:r><w:t>Two</w:t></w:r></w:p><w:sectPr><w:footerReference w:type="default" r:id="f"/></w:sectPr></w:body></w:document>',
+      '<w:document><w:body><w:p><w:pPr><w:pageBreakBefore/></w:pPr><w:r><w:t>Two</w:t></w:r><w:r><w:endnoteReference w:id="2"/></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p><w:sectPr><w:footerReference w:type="default" r:id="f"/></w:sectPr></w:body></w:document>',
     'word/_rels/document.xml.rels':
       '<Relationships><Relationship Id="f" Type="x/footer" Target="f.xml"/></Relationships>',
+    'word/footnotes.xml':
+      '<w:footnotes><w:footnote w:id="0"/><w:footnote w:id="2"><w:p><w:r><w:t>See p. 3</w:t></w:r></w:p></w:footnote></w:footnotes>',
     'word/f.xml': `<w:ftr><w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:r><w:t>&lt;Page </w:t></w:r>${number}<w:r><w:t>!</w:t></w:r></w:p></w:ftr>`,
   })
   expect(docxToPrint(bytes)).toMatch(
-    /@bottom-center { content: "\\3c Page " counter\(page\) "!".*break-before:page.*Two/s,
+    /@bottom-center { content: "\\3c Page " counter\(page\) "!".*break-before:page.*Two<sup>i<\/sup><sup>1<\/sup><\/p>.*>1<.*<p>See p. 3<\/p>.*>i</s,
   )
   expect(docxToHtml(bytes)).toMatch(/^<p>Two<\/p>\n<footer/)
 })

@@ -85,10 +85,15 @@ export async function printFile(
   if (newer) return newer
   if (ending === '.pdf' && (holds === 'image' || holds === 'photo')) return printPicture(from, bytes, context)
   if (ending !== '.pdf' || holds !== 'words' || !office) return null
+  const { signal } = context
+  const word = kind === 'docx' ? bytes : office === 'docx' && (await convertOffice(bytes, [ext, 'docx'], signal))
+  // Whoever gets the copy must not read in it what was changed.
+  const accepted = word && (await workOnFile('acceptedWord', word, signal))
   const pdf =
-    (ext === 'pptx' && (await context.printDeck?.(from))) || (await convertOffice(bytes, [ext, 'pdf'], context.signal))
+    (ext === 'pptx' && (await context.printDeck?.(from))) ||
+    (await convertOffice(accepted || bytes, [accepted ? 'docx' : ext, 'pdf'], signal))
   if (pdf) return { bytes: pdf, missing: [] }
-  const html = kind === 'docx' && (await context.wordToPrint?.(bytes))
+  const html = kind === 'docx' && (await context.wordToPrint?.(accepted || bytes))
   if (!html) return null
   const printed = await printPage({ html, path: await resolveToolPath(from, context.roots) }, context)
   return { ...printed, note: translate('。排版可能和 Word 里略有不同') }

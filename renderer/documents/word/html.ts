@@ -11,6 +11,7 @@ import {
 import { entryOfKind, relationshipsOf } from '../relationships'
 import { openZip } from '../zip'
 import { readLists } from './lists'
+import { WordNotes } from './notes'
 import { WordPage } from './page'
 import pageStyle from './page.css?raw'
 import { wordPictures } from './pictures'
@@ -31,7 +32,9 @@ export function docxToHtml(bytes: Uint8Array): string {
 
 /** A whole web page that prints like the document: on its paper, and under its letterhead. */
 export function docxToPrint(bytes: Uint8Array): string {
-  const { body, section, styles, page, edge } = openWord(bytes, pageBreak)
+  const { body, section, styles, page, edge, notesOf } = openWord(bytes, pageBreak)
+  const notes = new WordNotes(section)
+  const text = body ? page(undefined, notes).blocks(body) : ''
   const letterhead = edge('header').html
   const footer = edge('footer').element
   const [width, height] = pointsOf(childOf(section, 'w:pgSz'), ['w', 'h'])
@@ -45,8 +48,10 @@ export function docxToPrint(bytes: Uint8Array): string {
     ${letterhead && `@page :first { margin-top: ${above}pt } header { min-height: ${Math.max(0, top - above)}pt }`}
     .docx-page { font: ${styles.defaultSize / 2}pt/1.4 Calibri, Carlito, Arial, sans-serif }
     .docx-page > * { content-visibility: visible }
-    tr, img { break-inside: avoid }`
-  const content = `${letterhead && `<header>${letterhead}</header>`}${body ? page().blocks(body) : ''}`
+    tr, img { break-inside: avoid }
+    .doc-notes { margin-top: 2em; padding-top: 0.7em; border-top: 0.5pt solid }
+    .doc-notes .doc-mark { font-size: 0.8em }`
+  const content = `${letterhead && `<header>${letterhead}</header>`}${text}${notes.html(notesOf)}`
   return `<!doctype html><style>${style}</style><article class="docx-page">${content}</article>`
 }
 
@@ -95,7 +100,8 @@ function openWord(bytes: Uint8Array, pageBreak = '') {
   const [body] = allInside(parseXml(xml), 'w:body')
   const styles = readStyles(zip.text(entryOfKind(related, 'styles', 'word/styles.xml')))
   const lists = readLists(zip.text(entryOfKind(related, 'numbering', 'word/numbering.xml')))
-  const page = (pictures = related) => new WordPage(styles, lists, wordPictures(zip, pictures), pageBreak)
+  const page = (pictures = related, notes?: WordNotes) =>
+    new WordPage(styles, lists, wordPictures(zip, pictures), pageBreak, notes)
   const section = elementsOf(body).findLast(({ name }) => name === 'w:sectPr')
 
   /** What stands above the first page, or below all others. */
@@ -108,5 +114,16 @@ function openWord(bytes: Uint8Array, pageBreak = '') {
     const [element] = place ? allInside(parseXml(zip.text(place) ?? ''), kind === 'header' ? 'w:hdr' : 'w:ftr') : []
     return { element, html: element && place ? page(relationshipsOf(zip, place)).blocks(element) : '' }
   }
-  return { body, section, styles, page, edge }
+
+  const notesOf = (kind: string) => {
+    const place = entryOfKind(related, `${kind}s`, `word/${kind}s.xml`)
+    const notes = allInside(parseXml(zip.text(place) ?? ''), `w:${kind}`)
+    const byId = new Map(notes.map(note => [attributeOf(note.attributes, 'w:id'), note]))
+    const inside = page(relationshipsOf(zip, place))
+    return (id: string) => {
+      const note = byId.get(id)
+      return note ? inside.blocks(note) : ''
+    }
+  }
+  return { body, section, styles, page, edge, notesOf }
 }

@@ -8,6 +8,7 @@ import { TextBudget } from '../text-budget'
 import { cellLook, cellsOf, hasRoomForWords, heightOf } from './cells'
 import type { WordLists } from './lists'
 import { facesOf, linesOf, lookOf } from './looks'
+import type { WordNotes } from './notes'
 import type { wordPictures } from './pictures'
 import { drawnIn, shownIn, wrappers } from './shown'
 import { tableLook } from './table-looks'
@@ -28,6 +29,8 @@ export class WordPage {
     private readonly lists: WordLists,
     private readonly picture: ReturnType<typeof wordPictures>,
     private readonly pageBreak: string,
+    /** Where notes are shown. */
+    private readonly notes?: WordNotes,
   ) {}
 
   /** The HTML of all that stands in the body, a cell or a text box. */
@@ -112,7 +115,8 @@ export class WordPage {
     const style = this.styles.resolve(valueIn(childOf(own, 'w:rStyle')))
     const named = childOf(own, 'w:rFonts')
     const underline = childOf(own, 'w:u')
-    const vertical = valueIn(childOf(own, 'w:vertAlign'))
+    const note = childOf(run, 'w:footnoteReference') ?? childOf(run, 'w:endnoteReference')
+    const vertical = valueIn(childOf(own, 'w:vertAlign')) ?? (note && 'superscript')
     const tags = [
       (isOn(childOf(own, 'w:b')) ?? style.bold ?? paragraph.bold) && 'b',
       (isOn(childOf(own, 'w:i')) ?? style.italic ?? paragraph.italic) && 'i',
@@ -150,6 +154,9 @@ export class WordPage {
             return attributeOf(child.attributes, 'w:type') === 'page' ? this.pageBreak : '<br>'
           case 'w:noBreakHyphen':
             return '-'
+          case 'w:footnoteReference':
+          case 'w:endnoteReference':
+            return this.notes?.refer(child) ?? ''
           case 'w:sym':
             return '•'
           case 'w:ruby': // the words without the small ones above them

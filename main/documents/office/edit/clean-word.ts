@@ -1,5 +1,5 @@
 import { translate } from '../../../../shared/texts/translate'
-import type { OfficePackage } from '../../../shell/disk/office-package'
+import { OfficePackage } from '../../../shell/disk/office-package'
 import type { WordOrders } from '../restyle/word-orders'
 
 /** Makes a Word file fit to be sent out: `part` is the main one. Answers what was done, by the lines that asked for it. */
@@ -10,31 +10,42 @@ export async function cleanWord(
 ): Promise<Map<string, string>> {
   const done = new Map<string, string>()
   if (!acceptsChanges && !dropsComments) return done
+  const { changes, comments } = await clean(file, part, Boolean(acceptsChanges), Boolean(dropsComments))
+  if (acceptsChanges) done.set(acceptsChanges, translate('接受 {0} 处修订', changes))
+  if (dropsComments) done.set(dropsComments, translate('删除 {0} 条批注', comments))
+  return done
+}
+
+/** A Word file as it is once all changes are accepted. Null where there are none. */
+export async function acceptedWord(bytes: Uint8Array): Promise<Uint8Array | null> {
+  const file = await OfficePackage.open(Buffer.from(bytes)).catch(() => null) // one with a password is no archive
+  const main = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
+  return file && main && (await clean(file, main, true, false)).changes > 0 ? file.bytes() : null
+}
+
+/** Answers how many there were. */
+async function clean(file: OfficePackage, part: string, acceptsChanges: boolean, dropsComments: boolean) {
   const links = await file.linksOf(part)
   const texts = links.filter(({ kind }) => /^(?:header|footer|footnotes|endnotes)$/.test(kind)).map(({ part }) => part)
   let [changes, comments] = [0, 0]
   for (const name of new Set([part, ...texts])) {
-    let xml = await file.text(name)
-    changes += xml.match(change)?.length ?? 0
+    const xml = await file.text(name)
+    const accepted = acceptsChanges ? withChanges(xml) : xml
+    if (accepted !== xml) changes += xml.match(change)?.length || 1 // it may be only the end of a paragraph
     comments += xml.match(/<w:commentReference\s/g)?.length ?? 0
-    if (acceptsChanges) xml = withChanges(xml)
-    if (dropsComments) xml = withoutComments(xml)
-    file.putXml(name, xml)
+    file.putXml(name, dropsComments ? withoutComments(accepted) : accepted)
   }
-  if (acceptsChanges) {
-    done.set(acceptsChanges, translate('接受 {0} 处修订', changes))
-    const settings = links.find(({ kind }) => kind === 'settings')?.part
-    // Else Word would go on noting what its reader types.
-    if (settings) file.putXml(settings, (await file.text(settings)).replace(/<w:trackRevisions(?:\s[^<>]*)?\/>/g, ''))
+  const settings = acceptsChanges && links.find(({ kind }) => kind === 'settings')?.part
+  // Else Word would go on noting what its reader types.
+  if (settings) file.putXml(settings, (await file.text(settings)).replace(/<w:trackRevisions(?:\s[^<>]*)?\/>/g, ''))
+  if (dropsComments) {
+    file.setRelationships(
+      part,
+      links.filter(({ kind }) => !/^(?:comments\w*|people)$/.test(kind)),
+    )
+    await file.dropOrphans()
   }
-  if (!dropsComments) return done
-  done.set(dropsComments, translate('删除 {0} 条批注', comments))
-  file.setRelationships(
-    part,
-    links.filter(({ kind }) => !/^(?:comments\w*|people)$/.test(kind)),
-  )
-  await file.dropOrphans()
-  return done
+  return { changes, comments }
 }
 
 /** As Word counts them: the mark of a paragraph goes with its words, but a row has only its mark. */
@@ -51,7 +62,7 @@ function withChanges(xml: string): string {
     .replace(/<w:(?:move(?:From|To)Range(?:Start|End)|cellIns)(?:\s[^<>]*)?\/>/g, '')
 }
 
-/** A paragraph whose end was taken out goes on in the next one. */
+/** A paragraph whose end was taken out or away goes on in the next one. */
 function joined(xml: string): string {
   let waiting = ''
   const pieces = xml.split(/(?<=<\/w:p>)/)
@@ -64,7 +75,7 @@ function joined(xml: string): string {
       if (!open) return piece
       const all = waiting + words
       waiting = ''
-      const isGone = /<w:rPr>(?:(?!<\/?w:rPr>|<w:rPrChange)[\s\S])*<w:del\s/.test(settings)
+      const isGone = /<w:rPr>(?:(?!<\/?w:rPr>|<w:rPrChange)[\s\S])*<w:(?:del|moveFrom)\s/.test(settings)
       if (!isGone || !/^\s*<w:p[ >]/.test(pieces[i + 1] ?? ''))
         return `${piece.slice(0, start)}${open}${settings}${all}</w:p>`
       waiting = all
