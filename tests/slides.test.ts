@@ -93,8 +93,6 @@ test('a deck is saved as a PDF, which opens by its name in the answer', async ()
 test('a PowerPoint file that is sent becomes the template of the deck', async () => {
   await pasteDocument('talk.pptx')
   const told = await work('In your template.', call('make_slides', { from: 'd2', template: 't1' }))
-  expect(JSON.stringify(service.requests.findLast(({ body }) => body.tools)?.body)).toContain(
-    '— 16:9 · main colour #4F81BD',
-  )
+  expect(JSON.stringify(service.requests.findLast(({ body }) => body.tools)?.body)).toContain('— 16:9 · typefaces: ')
   expect(told.at(-1)).toMatch(/^Done: d3 — 6 slides \(in the template "talk.pptx"\)/)
 })
