@@ -222,6 +222,11 @@ export class CronStore {
     if (running?.round === 'due' && !stillWaits) running.round = 'begun'
   }
 
+  /** What a turn answers that the user has not begun. */
+  roundOf(requestId: string): ConversationCron | undefined {
+    return this.due.all.find(({ turn = '' }) => turn === requestId)
+  }
+
   /** It never begins anew. */
   roundOver(requestId: string): void {
     this.due.drop(({ turn }) => turn === requestId)

@@ -17,13 +17,20 @@ function wishOf({ args, now, mode }: ScheduleCall) {
   return { ...when, prompt: asText(args.prompt), title: asText(args.title), recurring, kind, wsMode: mode }
 }
 
-/** What comes again and again asks first: its words may be those of a page. */
+/**
+ * What comes again and again asks first: its words may be those of a page. A reminder that sets the next one comes again,
+ * too.
+ */
 export function approvalOfCron(call: ScheduleCall): WriteApproval | undefined {
-  const planned = call.crons.plan(call.convId, wishOf(call))
-  if (typeof planned === 'string' || !planned.recurring) return undefined
-  const { title, prompt } = planned
-  return approvalOfPlan(title, describeRepeated(planned), prompt)
+  const { crons, convId, requestId, now } = call
+  const planned = crons.plan(convId, wishOf(call))
+  if (typeof planned === 'string') return undefined
+  if (!planned.recurring && crons.roundOf(requestId)?.kind !== 'reminder') return undefined
+  return approvalOfPlan(planned.title, timesOf(planned, now()), planned.prompt)
 }
+
+const timesOf = (cron: ConversationCron, now: number) =>
+  cron.recurring ? describeRepeated(cron) : describeSchedule({ kind: 'once', at: namedTime(cron) }, now)
 
 export function createCron(call: ScheduleCall): ScheduleAnswer {
   const { crons, convId, now } = call
@@ -31,7 +38,7 @@ export function createCron(call: ScheduleCall): ScheduleAnswer {
   if (typeof made === 'string') return made
   const { id, cron = '', prompt, title, recurring } = made
   const nextAt = namedTime(made)
-  const label = recurring ? describeRepeated(made) : describeSchedule({ kind: 'once', at: nextAt }, now())
+  const label = timesOf(made, now())
   const rhythm = recurring ? `"${cron}" (${label}), recurring — it ends by itself in 7 days` : onlyWhileOpen
   const text = `Scheduled ${id}: ${rhythm}; next fires ${localTime(nextAt)} (local time), ${comingTimes(nextAt, now(), time => (recurring ? nextCronMatch(cron, time) : null))}. It comes back into this conversation as a new message; the user can cancel it in the task panel (or you, with cron_delete).`
   return { text, id, label, nextAt, prompt, recurring, ...(title && { title }) }

@@ -8,6 +8,7 @@ import type { Schedules } from '../setup'
 export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'> {
   args: Record<string, unknown>
   convId: string
+  requestId: string
   /** The conversation's open folders. */
   roots: readonly string[]
   /** The caller's mode. What it plans never runs more freely. */

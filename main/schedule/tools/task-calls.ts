@@ -40,7 +40,9 @@ export function approvalOfTask(call: ScheduleCall, isNew: boolean): WriteApprova
   const task = typeof changes === 'string' ? changes : changedTask(tasks.list(), changes, now())
   if (typeof task === 'string') return undefined // it comes to nothing
   const old = tasks.list().find(({ id }) => id === task.id)
-  const starts = (isLimited || !old?.nextAt) && (args.enabled === true || args.schedule != null)
+  const isMoved =
+    args.enabled === true || [args.schedule, args.from, args.until, args.except].some(time => time != null)
+  const starts = (isLimited || !old?.nextAt) && isMoved
   if (old && !starts && task.prompt === old.prompt && task.folder === old.folder) return undefined
   const { name, prompt, folder, mode, allow } = task
   const notes = [

@@ -147,8 +147,9 @@ test.each([
 test('what comes again and again by itself asks first, with its words and times; one reminder does not', async () => {
   const s = withTools()
   const asked: (string | undefined)[] = []
-  const plan = async (allowed: boolean, name: string, args: object) => {
-    const offer = await s.offer({ settings: { workspace: { mode: 'auto' } } as Turn['settings'] })
+  const plan = async (allowed: boolean, name: string, args: object, requestId = 'of the user') => {
+    const request = { convId: 'c', requestId } as Turn['request']
+    const offer = await s.offer({ request, settings: { workspace: { mode: 'auto' } } as Turn['settings'] })
     const approve = async ({ title, words, once }: WriteApproval) => {
       asked.push(once ? `${title} | ${words}` : undefined)
       return allowed
@@ -168,6 +169,16 @@ test('what comes again and again by itself asks first, with its words and times;
   await plan(false, 'cron_create', { ...hourly, recurring: false })
   await plan(false, 'scheduled_task_create', daily) // refused anyway: the name is taken
   expect([asked.length, s.crons.list().length, s.tasks.list().length]).toEqual([3, 1, 1])
+
+  // Nor does a reminder begin its chat's next one unasked, or a task that is over go on.
+  s.goTo('2025-06-02 09:00')
+  s.crons.turnStarted('c', 'of the reminder', s.fired[0]?.id)
+  expect(await plan(false, 'cron_create', { ...hourly, cron: 'in 5 min' }, 'of the reminder')).toBe(true)
+  const limits = { until: at('2025-06-03 10:00') }
+  const { id } = made(s.tasks.save({ name: 'Old', prompt: 'Send it', schedule: daily.schedule, limits }))
+  s.goTo('2025-06-04 08:00')
+  expect(await plan(false, 'scheduled_task_update', { id, until: '2025-07-01' })).toBe(true)
+  expect(asked.slice(3)).toEqual(['Post：一次：今天 09:05 | Send it', 'Old：每天 09:00，到7月1日为止 | Send it'])
 })
 
 test('what a chat plans stays as careful as the chat was then', async () => {

@@ -42,7 +42,7 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
     wish: scheduleIntentPattern,
     offer(turn) {
       const { request, sub, isOllama, question, needs, roots } = turn
-      const { convId } = request
+      const { convId, requestId } = request
       if (!convId || sub || isOllama) return null
       const loop = crons.loopOf(convId)
       const timers = crons.list(convId)
@@ -53,7 +53,7 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
         async run(run) {
           const { wsMode = 'full' } = termsOf(turn)
           const limits = { mode: modeOf(turn), isLimited: wsMode !== 'full' }
-          const call = { ...schedules, args: run.args, convId, roots, ...limits }
+          const call = { ...schedules, args: run.args, convId, requestId, roots, ...limits }
           const { op = 'list', question } = calls[run.name] ?? {}
           const asked = question?.(call)
           if (asked && !(await approveAction(approverOf(turn, run), asked))) return declined(op)
