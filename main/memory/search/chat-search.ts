@@ -1,4 +1,4 @@
-import { type ConversationStore, inThread } from '../../shell'
+import { type ConversationStore, giveWay, inThread } from '../../shell'
 import type { ChatWorks } from './chat-thread'
 import type { ChatSearchResult, OpenedChat } from './search-chats'
 
@@ -10,8 +10,10 @@ export class ChatSearch {
   constructor(private readonly conversations: ConversationStore) {}
 
   /** Without keywords the newest, with a date all that were last written in then. */
-  search(keywords: string, current?: string, signal?: AbortSignal): Promise<ChatSearchResult> {
-    const chats = this.conversations.listConversations().flatMap(({ id, updatedAt }) => {
+  async search(keywords: string, current?: string, signal?: AbortSignal): Promise<ChatSearchResult> {
+    const listed = this.conversations.listConversations()
+    await giveWay() // to put ten thousand in order takes a while, and so does handing them over
+    const chats = listed.flatMap(({ id, updatedAt }) => {
       const content = id === current ? null : this.conversations.contentOf(id)
       return content ? { updatedAt, content } : []
     })
