@@ -1,4 +1,5 @@
 import { BlockList } from 'node:net'
+import { networkInterfaces } from 'node:os'
 
 /** Neither 198.18.0.0/15 nor fc00::/8: some proxies answer every name with an address from there. */
 const ownNetworks = new BlockList()
@@ -8,5 +9,7 @@ for (const range of [...ranges, '192.168.0.0/16', '::/127', 'fd00::/8', 'fe80::/
   ownNetworks.addSubnet(start, Number(bits), start.includes(':') ? 'ipv6' : 'ipv4')
 }
 
-/** Whether the address, in numbers, is one of this computer or its network. */
-export const isInOwnNetwork = (address: string) => ownNetworks.check(address, address.includes(':') ? 'ipv6' : 'ipv4')
+/** Whether the address, in numbers, is one of this computer or its network. Its own may be one of the internet. */
+export const isInOwnNetwork = (address: string) =>
+  ownNetworks.check(address, address.includes(':') ? 'ipv6' : 'ipv4') ||
+  Object.values(networkInterfaces()).some(found => found?.some(own => own.address === address))

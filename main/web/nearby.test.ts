@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
+import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { PageSource } from '../../desktop'
@@ -28,7 +28,12 @@ function turnWith(words: string, more: object = {}): Turn {
   } as object as Turn
 }
 
-test.each([
+const ownHosts = Object.values(networkInterfaces())
+  .flatMap(found => found ?? [])
+  .map(({ address, family }) => (family === 'IPv6' ? `[${address}]` : address))
+
+test.each<[address: string, words: string, times: number]>([
+  ...ownHosts.map((host): [string, string, number] => [`http://${host}/`, '', 1]),
   ['http://127.0.0.1:8080/', '', 1],
   ['http://2130706433:8080/', '', 1],
   ['http://[::1]:8080/', '', 1],
