@@ -81,7 +81,7 @@ export const scheduledTaskToolDefs = () => [
   functionTool(
     'scheduled_task_create',
     [
-      'Create a Tavrin scheduled task: a prompt that runs by itself on a schedule — each run a new conversation (the user gets a notification), while Tavrin is open (in the tray too; a run missed while it was closed or asleep is made up once).',
+      'Create a Tavrin scheduled task: a prompt that runs by itself on a schedule — each run a new conversation (the user gets a notification), while Tavrin is open (a run missed while it was closed or asleep is made up once).',
       'For recurring work like a morning briefing or a weekly check, and for reminders that stay.',
       'Each run starts fresh, with no memory of this conversation: the prompt must say everything.',
       'For every other week, run it weekly, and say in the prompt which weeks count, by a date.',

@@ -114,6 +114,10 @@ test('where instructions or the user may have a say, the tests are left to the m
   expect(await plan({ 'AGENTS.md': 'Tests live beside their code.' })).toBe('go test ./...')
   expect(await plan({ 'AGENTS.md': 'Not `npm run test:watch`, but `make check`.' })).toBe('make check')
   expect(await plan({ 'AGENTS.md': 'Run `make check`.' }, '', false)).toBeUndefined()
+  const below = new Workspace({ 'shop/go.mod': '', 'shop/AGENTS.md': 'Be kind.', 'shop/src/a.go': '' })
+  const changed = new Map([[below.path('shop/src/a.go'), {}]])
+  const found = await planChangeCheck({ roots: [below.root], changed, commands: true, said: '', modelTest: null })
+  expect(found?.untested).toBe('cd shop && go test ./...')
 })
 
 test('commands that check a project are known', () => {

@@ -1,3 +1,4 @@
+import { dirname, join, relative, sep } from 'node:path'
 import { isInsideFolders } from '../../shell'
 import { isThere } from '../../shell/disk/is-there'
 import { readProjectInstructions } from '../files/project-instructions'
@@ -40,13 +41,33 @@ export async function planChangeCheck({
   if (existing.length === 0) return null
   if (modelTest) return modelTest.ok ? { files: existing, modelRan: modelTest.command } : null // it has seen the failure
 
-  const cwd = folderOfMost(existing, roots)
+  const root = folderOfMost(existing, roots)
   const files = await filterAsync(existing, canBeChecked)
-  const instructions = commands && cwd ? await readProjectInstructions(cwd, []) : null
-  const command = commands && cwd ? (testCommandIn(instructions?.text ?? '') ?? (await detectTestCommand(cwd))) : null
-  if (!command) return files.length > 0 ? { files } : null
+  const tests = commands && root ? await testsOf(existing[0] ?? root, root) : null
+  if (!tests) return files.length > 0 ? { files } : null
   // What these say of tests, the model understands, and patterns don't.
-  return instructions || speaksOfTests.test(said) ? { files, untested: command } : { files, command: { command, cwd } }
+  if (!tests.isTold && !speaksOfTests.test(said)) return { files, command: tests }
+  return { files, untested: tests.cwd === root ? tests.command : `cd ${relative(root, tests.cwd)} && ${tests.command}` }
+}
+
+interface ProjectTests {
+  command: string
+  cwd: string
+  /** There are instructions for working there. */
+  isTold: boolean
+}
+
+/** The open folder may hold the project only further down, on the way to what was changed. */
+async function testsOf(file: string, root: string): Promise<ProjectTests | null> {
+  let isTold = false
+  const names = isInsideFolders(file, [root]) ? relative(root, dirname(file)).split(sep).filter(Boolean) : []
+  for (const cwd of [root, ...names.map((_, i) => join(root, ...names.slice(0, i + 1)))]) {
+    const instructions = await readProjectInstructions(cwd, [])
+    isTold ||= instructions !== null
+    const command = testCommandIn(instructions?.text ?? '') ?? (await detectTestCommand(cwd))
+    if (command) return { command, cwd, isTold }
+  }
+  return null
 }
 
 const speaksOfTests = /test|\brun|测试|运行/i

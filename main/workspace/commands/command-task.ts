@@ -93,9 +93,11 @@ class CommandTask {
     const short = shortOutput(output, id)
     if (quiet && short === output) this.registry.removeShell(this.task) // else the model may want to read the rest
     const first = code === null ? translate('被终止') : translate('退出码 {0}', code)
+    const { emptied = [] } = this.request.overwritten ?? {}
+    const empty = emptied.length > 0 ? translate('\n现在是空文件：{0}', emptied.join(', ')) : ''
     return {
       ok: code === 0,
-      text: `${first}\n${short || translate('（没有输出）')}`,
+      text: `${first}\n${short || translate('（没有输出）')}${empty}`,
       meta: { ...this.card, exitCode: code, output: this.shell.output.end(60_000) },
       changed: code === 0,
     }

@@ -665,7 +665,7 @@ test('an edit that does not fit tells the model what the file says', async () =>
   )
   expect(await hint('function b() {\n\treturn 3\n}')).toMatch(/它的 2 行里有 1 行出现在文件第 2-9 行附近/)
   expect(await hint('function c() {')).toMatch(/文件第 1-4 行附近最像.*\nfunction a\(\) \{\n/s)
-  expect(await hint('return 15.5')).toMatch(/文件第 1-5 行附近最像.*\n\treturn 1\n/s)
+  expect(await hint('return 15.5')).toMatch(/只差在数字上：\n2: \treturn 1\n5: \treturn 2\n/)
   expect(await hint('{\n%\n}')).toContain('文件里也没有相近的内容')
   expect(await hint('x')).toContain('出现了 3 次（第 7 行、第 8 行、第 9 行）')
 })

@@ -29,6 +29,8 @@ interface Place {
 export class OverwrittenFiles {
   /** Those that hold something else by now, each with its copy. */
   changes: RewindEntry[] = []
+  /** Those that hold nothing any more, which the command may not have been meant to do. */
+  emptied: string[] = []
   private written: readonly Written[] = []
   private found = new Map<string, BigIntStats>()
   private copies: (RewindEntry & { backup: string })[] = []
@@ -73,6 +75,8 @@ export class OverwrittenFiles {
       return after === (await contentHash(copy.backup)) ? [] : [{ ...copy, ...(after !== null && { after }) }]
     })
     this.changes = now.flat()
+    const sizes = await Promise.all(this.changes.map(({ path }) => statOf(path).catch(() => null)))
+    this.emptied = this.changes.flatMap(({ path }, i) => (sizes[i]?.size === 0n ? path : []))
     if (!isOver) return
     const { left } = this.place
     const versions = async (paths: string[]) =>

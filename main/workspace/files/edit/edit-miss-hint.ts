@@ -89,6 +89,16 @@ function hintOfLikeness({ lines, file, wanted }: Passage, length: number): strin
   const [longest] = wanted.filter(isTelling).sort((a, b) => b.text.length - a.text.length)
   if (!longest) return null
   const wantedWords = withoutNumbers(longest.text)
+  const alike = file.filter(({ text }) => withoutNumbers(text).includes(wantedWords))
+  if (alike.length > 1) {
+    return translate(
+      '没在文件里找到 old_string（需要逐字一致）。这几行只差在数字上：\n{0}\n\n请照其中一行的原文重新写 old_string。',
+      alike
+        .slice(0, mostAlike)
+        .map(({ index }) => `${index + 1}: ${lines[index]?.slice(0, 300)}`)
+        .join('\n'),
+    )
+  }
   let best = { likeness: 0.5, index: -1 }
   for (const { text, index } of file) {
     const words = withoutNumbers(text)
@@ -104,6 +114,8 @@ function hintOfLikeness({ lines, file, wanted }: Passage, length: number): strin
     found.text,
   )
 }
+
+const mostAlike = 20
 
 /** Most of all, numbers are remembered wrongly. */
 const withoutNumbers = (text: string) => text.replace(/\d[\d.,]*/g, '0')
