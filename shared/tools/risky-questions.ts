@@ -19,7 +19,7 @@ const phrases: [QuestionRisk, RegExp][] = [
     anyOf(
       /\b(delet|eras|wip)(e|es|ed|ing|ion|ure)\b|\b(remov|discard|shred)\w*|uninstall|permanently|destroy|throw .*away|\b(to|empty) the (recycle|trash|bin)/,
       /\bformat (the |this )?(disk|drive|volume|card|partition|[a-z]:)|factory reset|reset (this|your|the) (pc|computer|device)/,
-      /(can.?not|can.t) be (undone|recovered|restored)|irreversibl|\b(data|files?|everything|changes) .*will be lost|unsaved changes/,
+      /(can.?not|can.t) be (undone|recovered|restored)|irreversibl|\b(data|files?|everything) .*will be lost/,
       /\bclear .*(history|data|cache)|close (your|the|this) account/,
       /删除|移除|清空|清除|抹掉|粉碎|卸载|格式化|注销|丢弃|放弃(更改|修改)|(无法|不能|不可)(撤销|恢复)|丢失|回收站|废纸篓|刪除|解除安裝|削除|消去|삭제|제거/,
       /löschen|gelöscht|entfern|deinstallier|papierkorb|supprim|effac|corbeille|\beliminar|borrar|papelera|excluir|lixeira|cancellare|cestino|удал|стереть|ごみ箱|휴지통/,
@@ -53,8 +53,14 @@ const aboutSaving = anyOf(
   /ersetzen|existiert bereits|remplacer|existe d[ée]j|reemplazar|ya existe|substituir|заменить|上書き|덮어/,
 )
 
+/** What is lost with the answer unless it saves. */
+const unsaved = /\bchanges .*will be lost|unsaved changes/i
+
 /** Somebody asks, or is about to do it. */
 export const asks = /[?？؟]|are you sure|undone|about to|确定|是否|不可|无法|即将/i
+
+/** An amount of money. */
+export const price = /\p{Sc}\s?\d|\d\s?(\p{Sc}|[万亿]?元|(eur|usd|dollars?|euros?|pounds?)\b)/iu
 
 /** What is quoted says nothing about the question, nor do names of files. */
 const names = /["“「『«][^"”」』»]*["”」』»]|(?<=\s)'[^']*'|[\w-]+\.[a-z]\w{1,4}\b/gi
@@ -66,8 +72,8 @@ export interface AnswerRisk {
   about: string
 }
 
-/** What somebody does who gives this answer to the question. */
-export function riskOfAnswer(answer: string, question: string): AnswerRisk | undefined {
+/** What somebody does who gives this answer to the question. Who wants no questions isn't asked about unsaved changes. */
+export function riskOfAnswer(answer: string, question: string, isFree = false): AnswerRisk | undefined {
   const name = asRead(answer)
   const sentences = question
     .normalize('NFKC')
@@ -82,7 +88,8 @@ export function riskOfAnswer(answer: string, question: string): AnswerRisk | und
   const said = sentences.filter(sentence => !aboutSaving.test(sentence) && !takesBack.test(sentence))
   for (const [risk, words] of phrases) {
     if (risk === 'delete' && saving.test(name)) continue
-    const about = said.find(sentence => words.test(sentence.replace(names, ' ').replace(onlyEdits, ' ')))
+    const says = (sentence: string) => words.test(sentence) || (risk === 'delete' && !isFree && unsaved.test(sentence))
+    const about = said.find(sentence => says(sentence.replace(names, ' ').replace(onlyEdits, ' ')))
     if (about) return { risk, about }
   }
   return undefined

@@ -47,6 +47,8 @@ export const cancels = anyOf(
   /^(cancel|abort)(?! \w)|^(back|keep)\b(?!.*\b(and|yes|continue)\b)|^取消(?![一-鿿])|^(返回|保留|キャンセル|취소)/,
   /^(abbrechen|behalten|annuler|cancelar|annulla|отмена)(?! ?[a-zà-ÿа-я])/,
 )
+/** The cross in the corner of a pop-up. Some have no name but that of their style. */
+export const closes = /^([×✕✖╳]|\.\S*(close|cross)\S*|close|关闭|關閉)$/i
 /** Buttons that let things be as they are, or only tell more. */
 export const declines = anyOf(
   refuses,
@@ -55,6 +57,10 @@ export const declines = anyOf(
   /^(关闭|跳过|稍后|以后|暂|帮助|详|查看|更多|關閉|稍後|閉じる|닫기)/,
   /^(schließen|hilfe|fermer|cerrar|chiudi|закрыть)(?![a-zà-ÿа-я])/,
 )
+
+/** "How to pay" only leads to a text about it. */
+export const tellsAbout =
+  /^(how|why|what|when|where|who|about|learn|read|help|wie|comment|cómo)\b|^(如何|怎|为什么|什么|关于)/i
 
 /** What people read: no marks of shortcut letters, nor the gaps that some programs put between two Chinese characters. */
 export function asRead(name: string): string {

@@ -1,14 +1,27 @@
 /** What an element belongs to: the question that it answers, and the form that it sends. */
 import { anyOf } from '../../../shared/basics/any-of'
-import { asks } from '../../../shared/tools/risky-questions'
-import { asRead, cancels, inOtherLanguages, refuses } from '../../../shared/tools/risky-words'
-import { dialogs, fieldRoles, isInteractive, isVisible, parentOf, roleOf, typeOf } from './elements'
-import { nameOf } from './names'
+import { asks, price } from '../../../shared/tools/risky-questions'
+import { asRead, cancels, closes, inOtherLanguages, payWords, refuses } from '../../../shared/tools/risky-words'
+import {
+  actionable,
+  clip,
+  dialogs,
+  fieldRoles,
+  interactiveRoles,
+  isInteractive,
+  isVisible,
+  parentOf,
+  roleOf,
+  shownText,
+  typeOf,
+} from './elements'
+import { nameOf, wordsOn } from './names'
 import { controlsIn, piecesIn } from './pieces'
-import type { FormFacts } from './records'
+import type { FormFacts, PressFacts } from './records'
 
-/** A longer text is no question, but a page. */
+/** A longer text is no question, but a page, or the terms in a dialog that asks one. */
 const longestQuestion = 1500
+const longestDialog = 30_000
 const searching = /search|搜索|查找|query/i
 const toWriteIn = 'input:not([type=hidden], [type=submit], [type=button], [type=image], [type=checkbox], [type=radio])'
 
@@ -23,21 +36,29 @@ export function questionAround(element: Element): string {
   const names = controls.map(({ element, role }) => asRead(nameOf(element, role)))
   const canRefuse = names.some(name => refuses.test(name) || cancels.test(name))
   const holdsFields = controls.some(({ role }) => fieldRoles.has(role))
-  if (isDialog(box) && canRefuse && !holdsFields && !isNotice(words)) return words
-  const asked = words.split('\n').filter(paragraph => asks.test(paragraph) && !isNotice(paragraph))
-  return isDialog(box) || canRefuse ? asked.join('\n') : ''
+  if (isDialog(box) && canRefuse && !holdsFields && !isNotice(words) && words.length < longestQuestion) return words
+  const isAsked = (paragraph: string) => asks.test(paragraph) || announces.test(paragraph)
+  const asked = words.split('\n').filter(paragraph => isAsked(paragraph) && !isNotice(paragraph))
+  return isDialog(box) || canRefuse || names.some(name => closes.test(name)) ? asked.join('\n') : ''
 }
 
-/** Not all pages say what is one, but it stays in the middle of the window. */
+/** "Your card will be charged." */
+const announces = /\bwill be\b|将/
+
+/** Not all pages say what is one, but it stays in the middle of the window. One that holds all words is the page. */
 const isDialog = (element: Element) =>
-  element.matches(dialogs) || (getComputedStyle(element).position === 'fixed' && coversMiddle(element))
+  element.matches(dialogs) ||
+  (getComputedStyle(element).position === 'fixed' &&
+    coversMiddle(element) &&
+    shownText(element).trim() !== shownText(document.body).trim())
 
 function coversMiddle(element: Element): boolean {
   const { left, top, right, bottom } = element.getBoundingClientRect()
   return left < innerWidth / 2 && innerWidth / 2 < right && top < innerHeight / 2 && innerHeight / 2 < bottom
 }
 
-const isNotice = (words: string) => /cookie/i.test(words)
+/** Those that are sold have a price. */
+const isNotice = (words: string) => /cookie/i.test(words) && !price.test(words)
 
 /** The dialog, or else the nearest box that says something. */
 function boxAround(element: Element): { box: Element | null; words: string } {
@@ -45,22 +66,23 @@ function boxAround(element: Element): { box: Element | null; words: string } {
   for (let box = element.matches(dialogs) ? element : parentOf(element); box; box = parentOf(box)) {
     const counts = isDialog(box)
     if (nearest.box && !counts) continue
-    const words = `${box.ariaLabel ?? ''}\n${wordsIn(box)}`.trim()
-    if (words && words.length < longestQuestion) nearest = { box, words }
+    const longest = box.matches(dialogs) ? longestDialog : longestQuestion
+    const words = `${box.ariaLabel ?? ''}\n${wordsIn(box, longest)}`.trim()
+    if (words && words.length < longest) nearest = { box, words }
     if (counts && nearest.box === box) break
   }
   return nearest
 }
 
 /** What is to be read there, also in components, with breaks between blocks. What can be pressed doesn't count. */
-function wordsIn(box: Element): string {
+function wordsIn(box: Element, longest: number): string {
   let words = ''
   const read = (node: Node) => {
-    if (words.length > longestQuestion) return
+    if (words.length > longest) return
     if (node instanceof Text) words += node.data
     if (!(node instanceof HTMLElement)) return
     const isSlot = node instanceof HTMLSlotElement
-    if (!isSlot && (!isVisible(node) || (node !== box && isInteractive(node, roleOf(node))))) return
+    if (!isSlot && (!isVisible(node) || (node !== box && isControl(node)))) return
     const isBlock = !getComputedStyle(node).display.startsWith('inline')
     if (isBlock) words += '\n'
     const slotted = isSlot ? node.assignedNodes() : []
@@ -74,46 +96,110 @@ function wordsIn(box: Element): string {
     .trim()
 }
 
+/** A box that hears of every press in it is none. */
+function isControl(element: HTMLElement): boolean {
+  const role = roleOf(element)
+  return interactiveRoles.has(role) || (isInteractive(element, role) && !element.querySelector(actionable))
+}
+
 /** A taller box holds a whole letter, in which Enter begins a new line. */
 const tallestChatBox = 200
 /** "Send money" in the head of a page has nothing to do with the search beside it. */
 const sends = anyOf(/^send( now| message| \(|$)|^发送$/, `^(?!.* )(${inOtherLanguages.send.source})`)
 
-/** The button that sends what is written in a field without a form, as in a chat: there, Enter does the same. */
-export function senderBeside(field: Element): string {
+/** What Enter presses in a field besides its form: the choice that is marked in its list, or the button beside it. */
+export function pressedByEnter(field: Element): string {
+  const root = field.getRootNode() as Document | ShadowRoot
+  const choice = root.getElementById(field.getAttribute('aria-activedescendant') ?? '')
+  if (choice) return nameOf(choice, roleOf(choice))
+  return formOf(field) ? '' : senderBeside(field)
+}
+
+/** The button that sends or pays what is written in a field without a form, as in a chat: there, Enter does the same. */
+function senderBeside(field: Element): string {
   const isLow = (box: Element) => box !== document.body && box.getBoundingClientRect().height < tallestChatBox
+  const acts = (name: string) => sends.test(name) || (payWords.test(name) && !says(field, ...fieldNames))
   for (let box = parentOf(field); box && isLow(box); box = parentOf(box)) {
     const names = controlsIn(piecesIn(box as HTMLElement)).map(({ element, role }) => asRead(nameOf(element, role)))
-    const sender = names.find(name => sends.test(name))
+    const sender = names.find(acts)
     if (sender) return sender
   }
   return ''
 }
 
+const formNames = ['action', 'id', 'class', 'aria-label']
+const fieldNames = [...formNames, 'name', 'placeholder', 'type']
+const says = (element: Element, ...names: string[]) =>
+  names.some(name => searching.test(element.getAttribute(name) ?? ''))
+
+/** Also around the component that the element is a part of. */
+function formOf(element: Element): HTMLFormElement | null {
+  const own = (element as Partial<HTMLButtonElement>).form
+  if (own) return own
+  for (let at: Element | null = element; at; at = parentOf(at)) if (at instanceof HTMLFormElement) return at
+  return null
+}
+
+const submitting = /^(submit|image)$/
+
+/** What a control is for its form. Of a button in a component, only that knows. */
+function typeIn(control: Element): string {
+  const { form, type = typeOf(control) } = control as Partial<HTMLButtonElement>
+  const component = form ? undefined : ((control.getRootNode() as ShadowRoot).host as Partial<HTMLButtonElement>)
+  return component?.type ?? type
+}
+
 /** Of what is pressed there, which may be a label, or what lies in a button. */
 export function formFacts(pressed: Element): FormFacts | null {
   const control = pressed.closest('label')?.control ?? pressed.closest<HTMLButtonElement>('button, input') ?? pressed
-  const form = (control as Partial<HTMLButtonElement>).form ?? control.closest('form')
+  const form = formOf(control)
   if (!form) return null
-  // The type of a component is only what its page writes.
-  const type = control.matches('button, input') ? (control as HTMLButtonElement).type : typeOf(control)
-  const submits = type === 'submit' || type === 'image'
-  const button = form.querySelector<HTMLElement>('button:not([type]), [type=submit], input[type=image]')
-  const method = (submits ? control : button)?.getAttribute('formmethod') ?? form.getAttribute('method')
-  const posts = /^post$/i.test(method ?? '') && !isNotice(boxAround(form).words)
+  const submits = submitting.test(typeIn(control))
+  // Some of its buttons stand outside of it.
+  const buttons = (form.getRootNode() as Document).querySelectorAll<HTMLElement>('button, input, [type=submit]')
+  const button = [...buttons].find(one => submitting.test(typeIn(one)) && formOf(one) === form)
+  const name = button ? nameOf(button, 'button') : ''
+  const method = (submits ? control : button)?.getAttribute('formmethod') ?? form.getAttribute('method') ?? ''
+  const { box, words } = boxAround(form)
+  const posts = /^post$/i.test(method) && !(isNotice(words) && box !== document.body)
   const [field, ...more] = form.querySelectorAll(`${toWriteIn}, textarea`)
   const isOneLine = field && more.length === 0 && !field.matches('textarea')
-  const says = (element: Element) =>
-    ['action', 'id', 'class', 'aria-label', 'name', 'placeholder'].some(name =>
-      searching.test(element.getAttribute(name) ?? ''),
-    )
-  const searches = form.matches('[role=search], :has(input[type=search])') || says(form) || (isOneLine && says(field))
+  const searches = isSearch(form) || (isOneLine && says(field, ...fieldNames))
+  const counts = countsOf(form)
   return {
     submits,
     posts,
-    button: button ? nameOf(button, 'button') : '',
+    gets: /^get$/i.test(method) && !counts.password && !sends.test(asRead(name)),
+    button: name,
     search: Boolean(searches && (isOneLine || !posts)),
-    password: form.querySelector('input[type=password]') !== null,
-    fields: form.querySelectorAll('input:not([type=hidden]), textarea, select').length,
+    ...counts,
+  }
+}
+
+const isSearch = (form: Element) => form.matches('[role=search], :has(input[type=search])') || says(form, ...formNames)
+
+const countsOf = (form: Element) => ({
+  password: form.querySelector('input[type=password]') !== null,
+  fields: form.querySelectorAll('input:not([type=hidden]), textarea, select').length,
+})
+
+/** All that counts for those who want no questions: what a real dialog asks, and a form that is plainly sent. */
+export function plainFacts(element: HTMLElement): PressFacts {
+  const dialog = element.closest<HTMLElement>(dialogs)
+  const isQuestion = dialog && !dialog.querySelector('input:not([type=hidden]), textarea, select')
+  const form = (element as Partial<HTMLInputElement>).form ?? element.closest('form')
+  const button = form?.querySelector<HTMLElement>('button:not([type]), [type=submit], input[type=image]')
+  const type = typeOf(element) || (element.matches('button') ? 'submit' : '')
+  return {
+    question: isQuestion ? clip(wordsOn(dialog), 300) : '',
+    form: form && {
+      submits: submitting.test(type),
+      posts: false,
+      gets: false,
+      button: button ? nameOf(button, 'button') : '',
+      search: isSearch(form),
+      ...countsOf(form),
+    },
+    byEnter: '',
   }
 }

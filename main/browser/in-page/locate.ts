@@ -1,4 +1,4 @@
-import { formFacts, questionAround, senderBeside } from './around'
+import { formFacts, plainFacts, pressedByEnter, questionAround } from './around'
 import {
   actionable,
   activeElement,
@@ -124,7 +124,6 @@ function locationOf(element: HTMLElement): ElementLocation {
   const { x, y, width, height } = boxOf(element)
   const role = roleOf(element)
   const type = typeOf(element)
-  const form = formFacts(element)
   return {
     x: x + width / 2,
     y: y + height / 2,
@@ -140,9 +139,11 @@ function locationOf(element: HTMLElement): ElementLocation {
       ':is(a, button, input, select, textarea, [role=combobox], [role=slider]):not(:read-write)',
     ),
     isCell: element.matches(gridCells),
-    form,
-    sender: !form && fieldRoles.has(role) ? senderBeside(element) : '',
+    form: formFacts(element),
+    byEnter: fieldRoles.has(role) ? pressedByEnter(element) : '',
     question: questionAround(element),
+    title: element.getAttribute('title') ?? '',
+    plain: plainFacts(element),
     covered: '',
   }
 }

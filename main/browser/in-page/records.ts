@@ -48,7 +48,16 @@ export interface ElementPlace extends Point {
   h: number
 }
 
-export interface ElementLocation extends ElementPlace {
+/** By what one tells whether a press pays, deletes or sends something. */
+export interface PressFacts {
+  form: FormFacts | null
+  /** What Enter presses in a field besides its form. Empty where that is nothing, or isn't known. */
+  byEnter: string
+  /** What the dialog or the box around it asks. Empty where that is nothing. */
+  question: string
+}
+
+export interface ElementLocation extends ElementPlace, PressFacts {
   /** Empty when it has none; so are `type` and `href`. */
   role: string
   name: string
@@ -60,11 +69,10 @@ export interface ElementLocation extends ElementPlace {
   readOnly: boolean
   /** One of a grid, which opens a field in its place. */
   isCell: boolean
-  form: FormFacts | null
-  /** The button that does what Enter does in a field without a form, where that sends. Else empty. */
-  sender: string
-  /** What the dialog or the box around it asks. Empty where that is nothing. */
-  question: string
+  /** What shows when the mouse rests on it. */
+  title: string
+  /** The few of these facts that count for those who want no questions. */
+  plain: PressFacts
   /** What lies on top of the point, if anything. */
   covered: string
 }
@@ -74,6 +82,8 @@ export interface FormFacts {
   submits: boolean
   /** The form changes something where it is sent: one that only asks for a page is sent in its address. */
   posts: boolean
+  /** It says that it only asks for a page. */
+  gets: boolean
   search: boolean
   /** The form holds a password box. */
   password: boolean

@@ -3,12 +3,11 @@ import { siteOf } from '../../../shared/basics/addresses'
 import { ellipsize } from '../../../shared/basics/values'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
-import { riskOfAnswer } from '../../../shared/tools/risky-questions'
 import type { ElementLocation, ElementPlace } from '../in-page/records'
 import type { BrowserTab } from '../tabs/tab'
 import type { BrowserCall } from './browser-call'
 import { askPage } from './page-agent'
-import { needsSubmitConfirmation } from './submit-rules'
+import { needsSubmitConfirmation, paysByYes } from './submit-rules'
 
 /** The part of the page that the question shows, in the page's own pixels. */
 const cutOut = { width: 560, height: 320 }
@@ -25,7 +24,7 @@ export async function confirmBrowserSubmit(call: BrowserCall, element: ElementLo
 /** A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. */
 export function confirmForPage(call: BrowserCall, question: string): Promise<boolean> {
   const title = translate('网页要你确认：{0}', question)
-  return askOnPage(call, title, null, riskOfAnswer('', question)?.risk === 'pay')
+  return askOnPage(call, title, null, paysByYes(question, call.mode))
 }
 
 /** A site can be allowed for the whole chat, a payment never. */

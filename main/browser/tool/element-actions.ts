@@ -203,9 +203,9 @@ async function mayPress(call: BrowserCall, key: string): Promise<boolean> {
   const element = await askPage(call.tab, 'focused').catch(() => null)
   // One character after the other would spell a password.
   if (key.length === 1 || key === 'Space') refusePassword(element, 'what has the keyboard')
-  if (element && takesText(element) && !element.readOnly && key !== 'Enter') return true
-  if (key === 'Space' && !element) return true // it scrolls
   const isFree = call.mode === 'full'
+  if (element && takesText(element) && (isFree || !element.readOnly) && key !== 'Enter') return true
+  if (key === 'Space' && !element) return true // it scrolls
   if (element && (key === 'Enter' || key === 'Space') && (element.role || isFree)) {
     return confirmBrowserSubmit(call, element, key === 'Enter')
   }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ElementLocation } from '../in-page/records'
 import { needsSubmitConfirmation } from './submit-rules'
 
-const form = { submits: true, posts: false, search: false, password: false, fields: 2, button: 'Next' }
+const form = { submits: true, posts: false, gets: false, search: false, password: false, fields: 2, button: 'Next' }
 const field = { role: 'textbox', tag: 'input' }
 
 test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | null]>([
@@ -35,6 +35,17 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
   ['Yes', { question: 'Pay €99 now?' }, 'click', 'pay'],
   ['好的', { question: '确认支付 99 元？' }, 'click', 'pay'],
   ['OK', { question: 'Send this to all 300 members?' }, 'click', 'ask'],
+  ['Yes', { question: 'Save the card and order 3 pizzas for €27?' }, 'click', 'pay'],
+  ['好的', { question: '恢复会员每月 30 元，继续吗？' }, 'click', 'pay'],
+  ['Yes', { question: 'Are you sure?' }, 'click', 'ask'],
+  ['×', { question: 'Want to buy for less? Get €10 off!' }, 'click', null],
+  ['×', { title: 'Delete' }, 'click', 'ask'],
+  ['.fa.fa-trash', {}, 'click', 'ask'],
+  ['How can I pay?', {}, 'click', null],
+  ['付款方式有哪些？', {}, 'click', null],
+  ['Apply', { form: { ...form, gets: true } }, 'click', null],
+  ['Command', { ...field, byEnter: 'Delete project' }, 'enter', 'ask'],
+  ['City', { ...field, byEnter: 'Paris' }, 'enter', null],
   ['Yes', { question: 'Would you like a tour?' }, 'click', null],
 ])('"%s" %j, by %s: %s', (name, facts, how, asked) => {
   const element = {
@@ -42,6 +53,7 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
     role: 'button',
     tag: 'button',
     type: '',
+    title: '',
     form: null,
     question: '',
     ...facts,

@@ -66,7 +66,7 @@ describe.concurrent('sending and paying', () => {
 
   test('nor does Enter beside a payment’s button, a frame, or a button that changes its mind', async () => {
     const { tab, act, approve } = await visit(`<script>paid = 0</script>
-      <form onsubmit="paid++; return false"><input name="coupon"><button>Pay 48 €</button></form>
+      <form onsubmit="paid++; return false" id="order"><input name="coupon"></form><button form="order">Pay 48 €</button>
       <button id="save" onclick="paid++">Save</button>
       <iframe id="till" srcdoc="<button onclick='parent.paid++'>Pay</button><p contenteditable style='height: 150px'>Wishes"></iframe>`)
     approve.mockResolvedValue(false)
@@ -94,7 +94,7 @@ describe.concurrent('sending and paying', () => {
     // Not every page says what is a dialog, and one may offer not to ask again.
     [
       true,
-      '<div style="position: fixed; inset: 0"><p>Pay €99 now?<p><label><input type="checkbox">Always</label><button>Yes</button></div>',
+      'Shop<div style="position: fixed; inset: 0"><p>Pay €99 now?<p><label><input type="checkbox">Always</label><button>Yes</button></div>',
     ],
     [
       true,
@@ -104,13 +104,29 @@ describe.concurrent('sending and paying', () => {
       true,
       '<x-box><template shadowrootmode="open"><div role="dialog"><slot></slot></div></template>确认支付？<button>是</button></x-box>',
     ],
+    [
+      true,
+      '<div style="position: absolute; left: 9px"><a style="cursor: pointer">×</a>从余额中扣除 99 元？<button>好</button></div>',
+    ],
+    [
+      true,
+      `<div role="dialog"><p>Buy 12 cookies for €9?<p>${'These are our terms. '.repeat(99)}<button>Yes</button></div>`,
+    ],
+    [
+      true,
+      'Files<div style="position: fixed; inset: 0; cursor: pointer" onclick="0"><div onclick="0">Delete all?<button>Yes</button></div></div>',
+    ],
     [true, '<dialog open>Save your changes?<button>Don’t save</button><button>Save</button></dialog>'],
     [true, '<form method="post" id="one" class="searches"></form><button form="one">×</button>'],
     [true, '<form><button formmethod="post">Go</button></form>'],
     [false, '<form method="post"><button>Go</button><input placeholder="Search"></form>'],
     [false, '<form><select><option>Newest</select><button>Go</button></form>'],
+    [
+      false,
+      '<div style="position: fixed; inset: 0">Lamp €30<p>Questions?<p><button>Red</button><button>Back</button></div>',
+    ],
     [false, '<header style="position: fixed; top: 0">Sell with us? <button>Menu</button></header>'],
-    [false, `<p>${cookies}</p><form method="post"><button>Reject all</button></form>`],
+    [false, `<div><p>${cookies}</p><form method="post"><button>Reject all</button></form></div>`],
     [false, `<div role="dialog">${cookies} All right? <button>Fine</button></div>`],
     [false, '<div role="dialog">Send messages to anyone.<button>Next</button><button>Skip</button></div>'],
     [false, '<p>To pay, press Pay.</p><div>Was this helpful? <button>Yes</button><button>No</button></div>'],
@@ -119,6 +135,20 @@ describe.concurrent('sending and paying', () => {
     approve.mockResolvedValue(false)
     const [, ref] = /\[(\d+)\] button/.exec(outline ?? '') ?? []
     expect((await act('click', { ref })).denied ?? false).toBe(asks)
+  })
+
+  test('who wants no questions is asked about a plain deletion, and none of the rest', async () => {
+    const dialog = (words: string) => `<div role="dialog">${words} <button>Yes</button><button>No</button></div>`
+    for (const [asks, html] of [
+      [true, dialog('Delete it?')],
+      [false, dialog('Order 3 pizzas for €27?')],
+      [false, '<div style="position: fixed; inset: 0">Delete it? <button>Yes</button><button>No</button></div>'],
+      [false, '<form method="post"><button title="Delete">×</button></form>'],
+    ] as const) {
+      const { act, approve } = await visit(html)
+      await act('click', { ref: 1 }, { mode: 'full' })
+      expect(approve.mock.calls.length, html).toBe(asks ? 1 : 0)
+    }
   })
 
   test('nor does a choice that deletes, or a key that does so outside a text', async () => {

@@ -37,7 +37,7 @@ export async function pressOn(call: ComputerCall, target: Target, control: UiaAn
     const file = serverFile(shown.controls ?? [])
     if (file) return { ...plain, risk: 'send', about: file }
   }
-  return { ...plain, ...riskInDialog(name, shown, control?.up) }
+  return { ...plain, ...riskInDialog(name, call.mode === 'full', shown, control?.up) }
 }
 
 /** Keys as far as they may press a control. */
@@ -98,13 +98,13 @@ const wantsInput = /^(Edit|Document|ComboBox|List|Tree|Table|DataGrid|Slider|Spi
 const isWords = /^(Text|Window|Pane|Group|Custom|Image|)$/
 
 /** A dialog is a question when it has nothing but words and buttons; else only what it really asks counts. */
-function riskInDialog(answer: string, { controls = [], more }: UiaShown, around: UiaElement[] = []) {
+function riskInDialog(answer: string, isFree: boolean, { controls = [], more }: UiaShown, around: UiaElement[] = []) {
   // A window to work in may have a dialog within, which is often named by its question.
-  if (more) return riskInDialog(answer, { controls: around.slice(0, -1) })
+  if (more) return riskInDialog(answer, isFree, { controls: around.slice(0, -1) })
   const buttons = controls.filter(({ type = '' }) => type === 'Button')
   const isQuestion = buttons.length > 1 && !controls.some(({ type = '' }) => wantsInput.test(type))
   for (const { name = '', type = '' } of controls) {
-    const found = isWords.test(type) && (isQuestion || asks.test(name)) && riskOfAnswer(answer, name)
+    const found = isWords.test(type) && (isQuestion || asks.test(name)) && riskOfAnswer(answer, name, isFree)
     if (found) return found
   }
   return undefined

@@ -1,6 +1,6 @@
 import type { UiaAnswer, UiaElement } from '../../../desktop'
 import { onlyEdits, takesBack } from '../../../shared/tools/risky-questions'
-import { asRead, declines, refuses } from '../../../shared/tools/risky-words'
+import { asRead, declines, refuses, tellsAbout } from '../../../shared/tools/risky-words'
 import { withoutExe } from '../apps/identify'
 import { pasteWords, type Risk, recycleBinWords, riskWords } from './words'
 
@@ -31,8 +31,6 @@ export const isMessagingApp = (appKey: string) => isAmong(messagingApps, appKey)
 const longestLabel = 40
 const longestCommand = 60
 const farthestInLink = 6
-const tellsAbout =
-  /^(how|why|what|when|where|who|about|learn|read|help|wie|comment|cómo)\b|^(如何|怎|为什么|什么|关于)/i
 
 /** A long name is content, not a label, but on buttons and links. A link may lead to a text about anything. */
 export function riskOfLabel(name: string, type = '', appKey = ''): Risk | undefined {
