@@ -1,6 +1,6 @@
 import { elementPattern, elementsIn } from '../../../../shared/office/write-xml'
 import { attributeOf, walkXml } from '../../../../shared/office/xml'
-import { usualPage } from '../../../../shared/slides/elements'
+import { type Box, usualPage } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { Link, OfficePackage } from '../../../shell/disk/office-package'
 import { emuPerPoint } from '../slide/units'
@@ -39,8 +39,8 @@ type PageSize = TemplateParts['size']
 export function withoutLaidAside(xml: string, { cx, cy }: PageSize): string {
   return xml.replace(/(?<=<p:spTree\b[^<>]*>).*(?=<\/p:spTree>)/s, shapes => {
     const isAside = (shape: string) => {
-      const [, x, y, w, h] = frame.exec(shape)?.map(Number) ?? []
-      return x !== undefined && y !== undefined && (x > cx || y > cy || x + (w ?? 0) < 0 || y + (h ?? 0) < 0)
+      const box = boxOf(shape)
+      return !!box && (box.x > cx || box.y > cy || box.x + box.w < 0 || box.y + box.h < 0)
     }
     return elementsIn(shapes)
       .filter(shape => /<p:ph\b/.test(shape) || !isAside(shape))
@@ -50,7 +50,29 @@ export function withoutLaidAside(xml: string, { cx, cy }: PageSize): string {
 
 const frame = /<a:off\s+x="(-?\d+)"\s+y="(-?\d+)"\s*\/>\s*<a:ext\s+cx="(\d+)"\s+cy="(\d+)"/
 
+function boxOf(shape: string): Box | undefined {
+  const found = frame.exec(shape)
+  const [, x = 0, y = 0, w = 0, h = 0] = found?.map(Number) ?? []
+  return found ? { x, y, w, h } : undefined
+}
+
 const drawnShape = elementPattern('p:sp')
+
+/** What a master or a layout itself says amid its place for titles is the heading of the old talk. */
+function withoutOldHeading(xml: string): string {
+  if (!/<p:sld(?:Master|Layout)\b/.test(xml)) return xml
+  const place = xml.match(drawnShape)?.find(shape => /<p:ph\b[^<>]*\stype="(?:t|ctrT)itle"/.test(shape))
+  const title = boxOf(place ?? '')
+  if (!title) return xml
+  return xml.replace(drawnShape, shape => {
+    const box = boxOf(shape)
+    if (!box || /<p:ph\b/.test(shape)) return shape
+    const [right, down] = [box.x - title.x + (box.w - title.w) / 2, box.y - title.y + (box.h - title.h) / 2]
+    // Neither a logo in its corner nor words that fill the page.
+    const isAmid = Math.abs(right) < Math.min(box.w, title.w) / 2 && Math.abs(down) < Math.min(box.h, title.h) / 2
+    return isAmid ? shape.replace(elementPattern('p:txBody'), '') : shape
+  })
+}
 
 /** Some files centre the words of all text boxes or have them larger than usual, and none of these says so itself. */
 export function asInherited(slide: string, { xml }: OpenPart): string {
@@ -80,7 +102,7 @@ const graphicFrame = elementPattern('p:graphicFrame')
 const picture = elementPattern('p:pic')
 
 /** A master, a layout or a slide as it is to be shown, without what was left in it by mistake. */
-export const cleaned = (xml: string) => withObjectPictures(withoutSigns(withoutHidden(xml)))
+export const cleaned = (xml: string) => withoutOldHeading(withObjectPictures(withoutSigns(withoutHidden(xml))))
 
 export interface Presentation extends OpenPart {
   size: PageSize
