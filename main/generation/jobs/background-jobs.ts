@@ -134,8 +134,11 @@ export class BackgroundGenJobs {
   }
 
   dropConv(convId: string): void {
-    this.strange = this.strange.filter(({ target }) => !isRecord(target) || target.convId !== convId)
-    for (const entry of this.entries.values()) if (entry.target.convId === convId) this.drop(entry)
+    const strange = this.strange.filter(({ target }) => !isRecord(target) || target.convId !== convId)
+    const own = [...this.entries.values()].filter(({ target }) => target.convId === convId)
+    if (own.length === 0 && strange.length === this.strange.length) return
+    this.strange = strange
+    for (const entry of own) this.drop(entry)
     this.save()
   }
 

@@ -362,7 +362,7 @@ test('the file that is opened is judged, wherever it lies and whatever it is cal
   // Under a name that doesn't tell it any more, it would be read unasked.
   for (const [tool, args] of [
     ['move_file', { from: 'env/.env', to: 'd.txt' }],
-    ['write_file', { file: 'docs', path: 'd.zip' }],
+    ...(lacks.links ? [] : [['write_file', { file: 'docs', path: 'd.zip' }] as const]),
   ] as const)
     expect(await space.run(tool, args)).toMatchObject({ ok: false, denied: true })
   space.answer = () => true

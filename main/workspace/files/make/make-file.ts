@@ -84,7 +84,7 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
       return { ok: true, text: told, meta: { kind: 'file', name } }
     }
     if (found) {
-      const path = extname(own) ? own : `${own}.${found.ext}`
+      const path = extname(own) || !found.ext ? own : `${own}.${found.ext}`
       const { text, look } = await readBytes(path, found.bytes, {}, context)
       return { ok: true, text, meta: { kind: 'file', name: own }, ...(look && { look }) }
     }
