@@ -4,7 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 const systems: Record<string, string> = { win32: 'Windows', darwin: 'macOS' }
 
 const approvalModePrompts: Record<ApprovalMode, string> = {
-  ask: 'The user approves every change (writing, moving, deleting files, running commands) on a card; reading and searching go ahead.',
+  ask: 'The user approves every change (writing, moving, deleting files, running commands) on a card; reading asks only for files that may hold keys.',
   auto: 'Changes inside the folders go ahead automatically (they are backed up and can be undone); deleting and risky commands still ask the user.',
   full: 'Everything goes ahead without asking. Changes are still backed up, but be careful.',
 }
