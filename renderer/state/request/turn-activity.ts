@@ -218,10 +218,11 @@ function failed(step: string, error = ''): string {
   return translate('{0}：失败（{1}）', step, ellipsize(error, 120) || translate('出错了'))
 }
 
-function commandLine({ command, exitCode, bg, error }: CommandMeta, { name, status }: ToolPart): string {
+function commandLine({ command, exitCode, bg, undone, error }: CommandMeta, { name, status }: ToolPart): string {
   const verb = name === 'monitor' ? translate('监视') : translate('运行')
   if (status === 'denied') return translate('{0} `{1}`（用户拒绝）', verb, command)
   if (error) return failed(`${verb} \`${command}\``, error)
+  if (undone) return translate('{0} {1}（之后用户撤销了这个修改）', verb, `\`${command}\``)
   const code = typeof exitCode === 'number' ? translate('退出码 {0}', exitCode) : undefined
   if (!bg) return translate('运行 `{0}`（{1}）', command, code ?? translate('超时'))
   const ended = bg.stopped ? translate('已停止') : (code ?? translate('已结束'))
