@@ -45,7 +45,7 @@ export async function judgeCommand(command: string, cwd: string, roots: readonly
 function isHarmless(command: string, cwd: string, line: Line): boolean {
   try {
     new Judge(line).follow(line.read(command), { folders: [cwd], input: '' })
-    return true
+    return !line.asks
   } catch (error) {
     if (!(error instanceof MustAsk)) log('A command could not be read:', error)
     return false

@@ -1,4 +1,4 @@
-import { joined, type Line, type Outcome, type Standing, topmost } from './line'
+import { joined, type Line, MustAsk, type Outcome, type Standing, topmost } from './line'
 import { Runner } from './runner'
 import { anything, type Command, cut, isUnsure, type Piece, type Step, streamFile, type Word } from './script'
 import { edited, isPlainSetting } from './variables'
@@ -6,7 +6,7 @@ import { asProgramsRead } from './windows-programs'
 
 const mostReadings = 200
 
-/** Follows a line as the shell would run it. Throws at the first thing for which the user must be asked. */
+/** Follows a line as the shell would run it, also behind what the user must be asked for. */
 export class Judge {
   private readonly runner: Runner
 
@@ -19,7 +19,7 @@ export class Judge {
     const { folders, input, piped } = standing
     switch (step.kind) {
       case 'command':
-        return this.command(step, standing)
+        return this.orAsk(folders, () => this.command(step, standing))
       case 'row': {
         const whole: Outcome = { done: folders, failed: [], output: '' }
         for (const next of step.steps) {
@@ -58,6 +58,17 @@ export class Judge {
       case 'unclear':
         this.line.demand(false)
         return { done: [], failed: [], output: '' }
+    }
+  }
+
+  /** Of a command for which the user is asked, nobody knows what comes of it. */
+  private orAsk(folders: string[], run: () => Outcome): Outcome {
+    try {
+      return run()
+    } catch (error) {
+      if (!(error instanceof MustAsk)) throw error
+      this.line.asks = true
+      return { done: folders, failed: folders, output: anything }
     }
   }
 
@@ -102,7 +113,7 @@ export class Judge {
       }
     }
     const readings = this.readingsOf(words, standing).flatMap(reading => [reading, ...this.asProgramReads(reading)])
-    const outcomes = readings.map(reading => this.runner.run(reading, standing))
+    const outcomes = readings.map(reading => this.orAsk(folders, () => this.runner.run(reading, standing)))
     piped.push(
       ...readings.flatMap(([, ...given]) => given),
       ...opened.flatMap(({ paths, writes }) => (writes ? [] : paths)),

@@ -59,6 +59,8 @@ export interface Written {
   moves?: boolean | undefined
   /** `from` is an archive, whose files come to lie there. */
   unpacks?: boolean
+  /** Nothing stays there, nor in it where it is a folder. */
+  deletes?: true
 }
 
 /** What is known of a line on the way through it. */
@@ -71,6 +73,8 @@ export class Line {
   readonly written = new Map<string, Written>()
   /** Of what it copies, moves and links, by the new names. */
   private readonly namesBefore = new Map<string, string[]>()
+  /** Whether the user must be asked. The rest is followed all the same: what that overwrites is copied, too. */
+  asks = false
   /** Whether all that it runs only looks, and it writes no file. */
   onlyLooks = true
   /** Whether files have come that nobody knows yet. */
@@ -114,11 +118,11 @@ export class Line {
     return folders.some(folder => this.placesOf(path, folder).some(leadsToKeys))
   }
 
-  /** To write what others run by themselves is to run it. What later conversations go by is asked for, too. */
+  /** To write what others run by themselves is to run it: the user is asked. So for what later conversations go by. */
   demandWritable(path: string, folders: readonly string[]): void {
     const places = folders.flatMap(folder => this.placesOf(path, folder))
     const counts = (place: string) => isRunByOthers(place, this.roots) || steersLaterChats(place)
-    this.demand(!places.some(place => hiddenFolder.test(place) || counts(place)))
+    this.asks ||= places.some(place => hiddenFolder.test(place) || counts(place))
   }
 
   /** None of the files by which later conversations go. */
@@ -152,8 +156,8 @@ export class Line {
   }
 
   /** Writes to a file, or to all that a pattern stands for. */
-  change(path: string, folders: readonly string[]): void {
-    for (const folder of folders) for (const place of this.filesMeant(path, folder)) this.write({ path: place })
+  change(path: string, folders: readonly string[], how: Pick<Written, 'deletes'> = {}): void {
+    for (const folder of folders) for (const place of this.filesMeant(path, folder)) this.write({ path: place, ...how })
   }
 
   unpack(archive: string, into: string, folders: readonly string[]): void {
@@ -171,6 +175,10 @@ export class Line {
 
   private write({ path, from, ...more }: Written): void {
     this.onlyLooks = false
+    if (path.includes(anything)) {
+      this.asks = true
+      return
+    }
     const names = this.earlierNames(path)
     const sources = from === undefined ? [undefined] : this.earlierNames(from)
     for (const source of sources) {

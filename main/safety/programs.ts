@@ -76,6 +76,9 @@ export function onlyLooks(program: Program, words: readonly string[]): boolean {
   return (shows || prints !== undefined || texts === 99) && !(acts || writes || brings || hasOption(args, changes))
 }
 
+/** What they are given is gone. */
+export const deleting = new Set('rm rd del erase remove-item ri rimraf unlink shred'.split(' '))
+
 /** These always ask, also as the name of a task, or in a variable from which another program may run them. */
 export const neverUnasked = new Set(
   `rm rmdir rd del erase remove-item ri rimraf format mkfs diskpart shutdown restart-computer stop-computer reg regedit

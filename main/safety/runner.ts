@@ -9,7 +9,16 @@ import { git } from './git'
 import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
 import type { Line, Outcome, Standing } from './line'
 import { isGitsOwn, mayHoldSecrets } from './paths'
-import { archiveOf, findProgram, isRiskyTask, neverUnasked, onlyLooks, type Program, takesPipedPaths } from './programs'
+import {
+  archiveOf,
+  deleting,
+  findProgram,
+  isRiskyTask,
+  neverUnasked,
+  onlyLooks,
+  type Program,
+  takesPipedPaths,
+} from './programs'
 import { filesForPython } from './python-modules'
 import { anything, isUnsure, namesStream, type Step, someName } from './script'
 import { isPlainSetting } from './variables'
@@ -112,6 +121,8 @@ export class Runner {
     // To PowerShell, "where" is a command of its own, and "where.exe" a program.
     const calls = (called === 'where' && findProgram(name.toLowerCase(), words)) || findProgram(called, words)
     if (!calls) {
+      if (deleting.has(called.toLowerCase()))
+        for (const word of plainWords(readArguments(words))) this.line.change(word, folders, { deletes: true })
       // Not a program that everybody has, so it must be one of the project's own.
       this.line.demand(isPath && !neverUnasked.has(plainName.toLowerCase()))
       if (isInstalled(name)) this.checkInstalled(plainName, words, standing)
@@ -144,6 +155,7 @@ export class Runner {
     const all = readArguments(words, taking)
     const first = isStarter ? (all.find(({ option }) => option === '')?.at ?? words.length) : words.length
     const args = all.filter(({ at }) => at < first)
+    this.noteFiles(program, args, folders)
     this.line.demand(!hasOption(args, asks) && !args.some(({ option }) => /^--?\*/.test(option)))
     const isThere = (path: string) => folders.some(at => isFile(resolve(at, path)) || isFolder(resolve(at, path)))
     this.line.demand(!only || only(args, isThere, text => !this.line.guesses.has(text)))
@@ -157,7 +169,6 @@ export class Runner {
     // PowerShell's own commands read the files that are piped to them.
     if (program.fromInput || (shows && this.line.isPowerShell))
       this.line.demand(standing.piped?.some(mayHoldSecrets) !== true)
-    this.noteFiles(program, args, folders)
     if (program.patches) this.checkPatches(args, standing)
     if (isStarter) {
       this.line.demandInside(

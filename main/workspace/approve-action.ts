@@ -25,7 +25,10 @@ export async function approveAction(
   return approve({ ...request, scope: `command:${request.detail}\n${request.cwd}` })
 }
 
-/** Whether a command line may run. `canUndo`: whether the files that it overwrites could be brought back. */
+/**
+ * Whether a command line may run. `canUndo`: whether the files that it overwrites could be brought back. That is looked at
+ * in any mode, as they are copied in any.
+ */
 export async function approveCommand(
   { roots, ...approver }: Approver & Pick<Writer, 'roots'>,
   title: string,
@@ -33,7 +36,6 @@ export async function approveCommand(
   cwd: string,
   canUndo = (written: readonly Written[]) => overwritesNothing(written, roots),
 ): Promise<boolean> {
-  if (approver.mode === 'full') return true
   const { safe, programs, written } = await judgeCommand(command, cwd, roots)
   const isSafe = (await canUndo(written)) && safe
   const request = { risk: 'command', title, detail: command, cwd, ...(programs.length > 0 && { programs }) } as const

@@ -80,6 +80,39 @@ test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was a
   expect(await Promise.all(outcomes)).toEqual(lines.map(line => [line, true, 0, ...Object.values(files)]))
 })
 
+test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, in any mode', async () => {
+  const files = { 'prices.txt': '10\n', 'AGENTS.md': 'Be brief.\n', 'old/a.txt': 'a', 'old/b/c.txt': 'c' }
+  const lines = [
+    'rm -r old && sed -i s/10/12/ prices.txt',
+    'sed -i s/10/12/ prices.txt; rm -rf o* missing',
+    'no-such-program > prices.txt',
+    'cat missing $(no-such-program) > prices.txt',
+    'for f in prices; do chmod +x $f.txt && echo 12 > $f.txt; done',
+    'echo 12 > prices.txt | tee AGENTS.md',
+    'cp -r old/. /no/such/place; mv old/a.txt AGENTS.md',
+  ]
+  const cases = lines.flatMap(line => (['ask', 'auto', 'full'] as const).map(mode => ({ line, mode })))
+  const outcomes = cases.map(async ({ line, mode }) => {
+    const space = new Workspace(files)
+    const { run, undoing } = chatIn(space, { mode })
+    const changes = await run(line)
+    const now = () => Object.keys(files).map(name => existsSync(space.path(name)) && space.read(name))
+    const isChanged = now().join() !== Object.values(files).join()
+    for (const change of changes) await undoFileChange({ kind: 'fs', ...change }, undoing)
+    return [line, mode, isChanged, space.asked.length, ...now()]
+  })
+  expect(await Promise.all(outcomes)).toEqual(
+    cases.map(({ line, mode }) => [line, mode, true, mode === 'full' ? 0 : 1, ...Object.values(files)]),
+  )
+})
+
+test.skipIf(lacks.shell)('what is too much to copy keeps nothing else from it', async () => {
+  const space = new Workspace({ 'prices.txt': '10\n', 'old/large.bin': '' })
+  truncateSync(space.path('old/large.bin'), 600 * 1024 * 1024)
+  const changes = await chatIn(space).run('rm -r old && sed -i s/10/12/ prices.txt')
+  expect(changes.map(({ path }) => path)).toEqual([space.path('prices.txt')])
+})
+
 test.skipIf(lacks.shell)(
   'what the chat’s commands have left is not copied again, what the user has changed is',
   async () => {

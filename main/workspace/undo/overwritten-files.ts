@@ -25,7 +25,10 @@ interface Place {
   left: Set<string>
 }
 
-/** The files that a command overwrites. They are copied before it runs, so that the user can take that back. */
+/**
+ * The files that a command overwrites or deletes. They are copied before it runs, so that the user can take that back. Of
+ * what it deletes, only what isn't too much.
+ */
 export class OverwrittenFiles {
   /** Those that hold something else by now, each with its copy. */
   changes: RewindEntry[] = []
@@ -38,21 +41,31 @@ export class OverwrittenFiles {
   constructor(private readonly place: Place) {}
 
   /** Looks for them, and answers whether all can be copied. */
-  async find(written: readonly Written[]): Promise<boolean> {
-    const search = new Search(this.place)
-    this.found = search.found
-    try {
-      for (const one of written) await search.follow(one)
+  async find(all: readonly Written[]): Promise<boolean> {
+    const written = all.filter(({ deletes }) => !deletes)
+    const isWhole = await this.add(written)
+    if (isWhole) {
+      const search = new Search(this.place)
       const own = await Promise.all(written.map(one => search.isOwn(one)))
       this.written = written.filter((_, at) => own[at])
-      const size = [...this.found.values()].reduce((sum, file) => sum + Number(file.size), 0)
+    }
+    for (const one of all) if (one.deletes) await this.add([one])
+    return isWhole
+  }
+
+  /** All of them, or none when that is too much. */
+  private async add(written: readonly Written[]): Promise<boolean> {
+    const search = new Search(this.place, new Map(this.found))
+    try {
+      for (const one of written) await search.follow(one)
+      const size = [...search.found.values()].reduce((sum, file) => sum + Number(file.size), 0)
       const drive = await statfs(dirname(this.place.backupDir)).catch(() => null)
       if (size > Math.min(largestCopy, drive ? drive.bavail * drive.bsize : largestCopy))
         throw new Error(`${size} bytes`)
+      this.found = search.found
       return true
     } catch (error) {
       log('files that a command overwrites are not copied:', failureText(error))
-      this.found = new Map()
       return false
     }
   }
@@ -101,14 +114,16 @@ export async function overwritesNothing(written: readonly Written[], roots: read
 
 /** Looks for the files of the open folders that are there already, where something is written. */
 class Search {
-  readonly found = new Map<string, BigIntStats>()
+  constructor(
+    private readonly place: Pick<Place, 'roots' | 'left'>,
+    readonly found = new Map<string, BigIntStats>(),
+  ) {}
 
-  constructor(private readonly place: Pick<Place, 'roots' | 'left'>) {}
-
-  async follow({ path, from, moves, unpacks }: Written): Promise<void> {
+  async follow({ path, from, moves, unpacks, deletes }: Written): Promise<void> {
     if (unpacks && from !== undefined) return this.unpack(from, path)
     if (from === undefined) await this.add(path)
     else await this.compare(from, path, moves)
+    if (deletes) await this.addAll(path, '*')
     // The name only comes out when the command runs.
     const [folder = '', ...pattern] = path.split(/(?<=[\\/])(?=[^\\/]*[*?[])/)
     if (pattern.length > 0) await this.addAll(folder, pattern.join('').replace(/\[[^\]]*\]/g, '?'))
@@ -144,6 +159,7 @@ class Search {
   }
 
   private async addAll(folder: string, pattern: string, from = folder): Promise<void> {
+    if (!(await leadsInside(folder, this.place.roots))) return
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
       const path = join(folder, entry.name)
       const name = relative(from, path).replaceAll('\\', '/')
@@ -154,11 +170,12 @@ class Search {
   }
 
   private async add(named: string): Promise<void> {
+    const { roots, left } = this.place
+    if (!(await leadsInside(named, roots))) return
     const isLink = (await lstat(named).catch(() => null))?.isSymbolicLink()
     const path = isLink ? await realPlaceOf(named) : named
     const file = await statOf(path)
-    const { roots, left } = this.place
-    if (!file?.isFile() || left.has(versionOf(file)) || !(await leadsInside(path, roots))) return
+    if (!file?.isFile() || left.has(versionOf(file))) return
     await access(path, constants.R_OK)
     this.found.set(path, file)
     if (this.found.size > mostFiles) throw new Error(`more than ${mostFiles}`)

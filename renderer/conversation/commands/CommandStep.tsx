@@ -59,7 +59,7 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
 
 function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undefined }) {
   const { changes = [], undone } = meta ?? {}
-  if (changes.length === 0 || undone) return null
+  if (changes.length === 0) return null
   const names = changes.map(({ path }) => baseName(path)).join(translate('、'))
   return (
     <div className="step-outcome">
@@ -69,7 +69,11 @@ function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undef
           changes.length > 3 ? translate('{0} 个文件', changes.length) : names,
         )}
       </p>
-      <UndoChangeButton part={part} changes={changes.map(change => ({ kind: 'fs', ...change }))} />
+      {undone ? (
+        <span className="tag step-undo">{translate('已撤销')}</span>
+      ) : (
+        <UndoChangeButton part={part} changes={changes.map(change => ({ kind: 'fs', ...change }))} />
+      )}
     </div>
   )
 }
