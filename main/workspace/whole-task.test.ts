@@ -153,6 +153,20 @@ test.skipIf(lacks.git).each([
   expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label })
 })
 
+const runIt = '#call run_command {"command": "node add.js"} #then'
+
+test.skipIf(lacks.shell).each([
+  ['was run', `${runIt} #say Done.`, 0, '1 个文件的语法没问题'],
+  ['is run when the model hears of it', `#say Done. #then ${runIt} #say OK`, 1, '1 个文件的语法没问题'],
+  ['is only changed again', `#say Done. #then ${edit('b + a', 'a + b')} #say OK`, 1, '没有测试；1 个文件的语法没问题'],
+])('a script without tests that %s', async (_, script, questions, label) => {
+  const space = new Workspace({ 'add.js': 'export const add = (a, b) => a + b\n' })
+  const { chat, cards } = await work(space, [edit('a + b', 'b + a'), script])
+  const told = chat.service.requests.map(({ body }) => JSON.stringify(body.messages.at(-1)))
+  expect(told.filter(message => message.includes('Untested. Run what you changed now'))).toHaveLength(questions)
+  expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label })
+})
+
 test.skipIf(lacks.git).each([
   ['runs', 'tool_start', 'auto'],
   ['still asks', 'tool_wait', 'ask'],

@@ -43,8 +43,10 @@ const kinds = {
     endings: 'json jsonl xml yaml yml toml ini cfg conf properties log srt vtt ics vcf tex bib rst org',
     holds: 'text',
   },
+  style: { endings: 'css scss less', holds: 'text' },
+  /** Does something when it is run. */
   code: {
-    endings: `py js jsx ts tsx mjs cjs css scss less vue svelte c h cpp cc hpp cs java kt swift go rs rb php lua r m jl sql
+    endings: `py js jsx ts tsx mjs cjs vue svelte c h cpp cc hpp cs java kt swift go rs rb php lua r m jl sql
       sh bash zsh ps1 bat cmd dockerfile makefile cmake gradle v sv vhd vhdl proto graphql`,
     holds: 'text',
   },

@@ -1,4 +1,5 @@
 import { extname } from 'node:path'
+import { fileKind } from '../../../shared/formats/file-kinds'
 import { translate } from '../../../shared/texts/translate'
 import { workOnFile } from '../work-on-file'
 import { checkPythonFiles } from './check-python'
@@ -19,10 +20,8 @@ const kinds: Record<string, 'json' | 'script' | 'python'> = {
 
 const kindOf = (path: string) => kinds[extname(path).toLowerCase()]
 
-/** Whether there is anything to look for in a file. */
-export async function canBeChecked(path: string): Promise<boolean> {
-  return kindOf(path) !== undefined || hasConflictMarkers(await readShort(path))
-}
+/** Whether there is a syntax to check. */
+export const canBeChecked = (path: string) => kindOf(path) !== undefined
 
 /** A line for each file with a problem that it did not have before. */
 export async function checkChangedFiles(
@@ -30,25 +29,20 @@ export async function checkChangedFiles(
   changed: ChangedFiles,
   signal: AbortSignal,
 ): Promise<string[]> {
-  const problems = new Map<string, string>()
-  for (const path of files) {
-    if (signal.aborted) return []
-    const text = await readShort(path)
-    const problem =
-      (await syntaxProblem(path, path, signal)) ??
-      (hasConflictMarkers(text) ? translate('{0}: 文件里留有合并冲突标记（<<<<<<< / ======= / >>>>>>>）', path) : null)
-    if (problem) problems.set(path, problem)
-  }
+  const problems: string[] = []
   const inPython = await checkPythonFiles(
     files.filter(path => kindOf(path) === 'python'),
     signal,
   )
-  for (const [path, problem] of inPython) problems.set(path, problem)
-  for (const path of [...problems.keys()]) {
+  for (const path of files) {
+    if (signal.aborted) return []
     const backup = changed.get(path)?.backup
-    if (backup && (await hasSyntaxProblem(path, backup, signal))) problems.delete(path)
+    const problem = (await hasMarkersLeft(path, backup))
+      ? translate('{0}: 文件里留有合并冲突标记（<<<<<<< / ======= / >>>>>>>）', path)
+      : (inPython.get(path) ?? (await syntaxProblem(path, path, signal)))
+    if (problem && !(backup && (await wasBroken(path, backup, signal)))) problems.push(problem)
   }
-  return [...problems.values()]
+  return problems
 }
 
 /** Of what a file holds that is, or was, at the path. */
@@ -58,12 +52,20 @@ async function syntaxProblem(path: string, file: string, signal: AbortSignal): P
   return kind === 'script' ? checkScriptSyntax(file, await readShort(file), signal) : null
 }
 
-async function hasSyntaxProblem(path: string, file: string, signal: AbortSignal): Promise<boolean> {
-  if (kindOf(path) === 'python') return (await checkPythonFiles([file], signal)).size > 0
-  return (await syntaxProblem(path, file, signal)) !== null
+/** In the middle of a merge every file is. Whoever then goes on with the merge has to bring it to its end. */
+async function wasBroken(path: string, backup: string, signal: AbortSignal): Promise<boolean> {
+  if ((await markersIn(path)) !== (await markersIn(backup))) return false
+  if (kindOf(path) === 'python') return (await checkPythonFiles([backup], signal)).size > 0
+  return (await syntaxProblem(path, backup, signal)) !== null
 }
 
-/** What git leaves in a file when two changes don't fit together. */
-function hasConflictMarkers(text: string): boolean {
-  return /^(?:<{7}|>{7})(?: |\r?$)/m.test(text) && /^={7}\r?$/m.test(text)
+/**
+ * Whether a change has left some of the lines with which git marks what doesn't fit together, or brought new ones. A file
+ * that keeps all it had needs them, such as a fixture, and a text may come to speak of them.
+ */
+export async function hasMarkersLeft(path: string, backup = ''): Promise<boolean> {
+  const [now, before] = [await markersIn(path), await markersIn(backup)]
+  return now > 0 && (now < before || (now > before && fileKind(path) !== 'text'))
 }
+
+const markersIn = async (path: string) => (await readShort(path)).match(/^(?:<{7}|>{7}) /gm)?.length ?? 0

@@ -7,33 +7,36 @@ import { enginesFromPackages } from '../../safety/engines.fixture'
 import { afterAMinute } from '../../shell/in-thread.fixture'
 import { Workspace } from '../workspace.fixture'
 import { checkChangedFiles } from './check-changed-files'
-import { planChangeCheck } from './plan-change-check'
+import { type ChangedWork, planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
 import { detectTestCommand, isProjectCheckCommand } from './test-command'
 
 enginesFromPackages()
 const { signal } = new AbortController()
 
-async function problemsIn(files: Record<string, string>, before: Record<string, string> = {}) {
+/** Files after a change, and what stood in some of them before. */
+function changedSpace(files: Record<string, string>, before: Record<string, string>) {
   const space = new Workspace(files)
   const changed = new Map(
-    Object.entries(before).map(([name, text]) => {
+    Object.keys(files).map(name => {
+      const text = before[name]
+      if (text === undefined) return [space.path(name), {}]
       const backup = join(space.base, `1-ab-${name}`)
       writeFileSync(backup, text)
       return [space.path(name), { backup }]
     }),
   )
-  const problems = await checkChangedFiles(
-    Object.keys(files).map(name => space.path(name)),
-    changed,
-    signal,
-  )
+  return { space, changed }
+}
+
+async function problemsIn(files: Record<string, string>, before: Record<string, string> = {}) {
+  const { space, changed } = changedSpace(files, before)
+  const problems = await checkChangedFiles([...changed.keys()], changed, signal)
   return problems.map(problem => problem.replace(space.path('/'), ''))
 }
 
 test('broken files are found, with the place and what is wrong', async () => {
   const loose = '{\n  // for people\n  "a": [1, 2,],\n}\n'
-  const markers = '<<<<<<< main\na\n=======\nb\n>>>>>>> mine\n'
   expect(
     await problemsIn({
       'data.json': '{\n  "a": 1,\n}',
@@ -44,7 +47,6 @@ test('broken files are found, with the place and what is wrong', async () => {
       'bad-module.js': 'export const a = 1\nexport const = 2\n',
       'page.js': 'const a = () => <b>hi</b>',
       'html.js': "list.innerHTML = '<b>hi</b>'\nconst = 1\n",
-      'README.md': markers,
     }),
   ).toEqual([
     expect.stringMatching(
@@ -54,7 +56,6 @@ test('broken files are found, with the place and what is wrong', async () => {
     expect.stringMatching(/^a\.js:2: SyntaxError: /),
     expect.stringMatching(/^bad-module\.js:2: SyntaxError: /),
     expect.stringMatching(/^html\.js:2: SyntaxError: /),
-    expect.stringMatching(/^README\.md: 文件里留有合并冲突标记/),
   ])
 })
 
@@ -101,23 +102,44 @@ test('the tests of a project are found', async () => {
   for (const [files, command] of cases) expect(await detectTestCommand(new Workspace(files).root)).toBe(command)
 })
 
-test('where instructions or the user may have a say, the tests are left to the model', async () => {
-  const plan = async (files: Record<string, string>, said = 'Correct the sum.', commands = true) => {
-    const space = new Workspace({ 'a.js': '', 'go.mod': '', ...files })
-    const changed = new Map([[space.path('a.js'), {}]])
-    const found = await planChangeCheck({ roots: [space.root], changed, commands, said, modelTest: null })
-    return found?.untested ?? found?.command?.command.replace(/^/, 'runs ')
+test('what can be run and was not is left to the model, unless the tests may run without asking anybody', async () => {
+  const plan = async (files: Record<string, string>, more: Partial<ChangedWork> & { file?: string } = {}) => {
+    const { file = 'a.js', ...others } = more
+    const space = new Workspace({ [file]: '', ...files })
+    const work = { commands: true, said: 'Correct the sum.', modelTest: null, hasRun: false, ...others }
+    const found = await planChangeCheck({ roots: [space.root], changed: new Map([[space.path(file), {}]]), ...work })
+    return found && (found.untested ?? found.command?.command.replace(/^/, 'runs ') ?? 'syntax')
   }
-  expect(await plan({})).toBe('runs go test ./...')
-  expect(await plan({}, 'Fix the failing test')).toBe('go test ./...')
-  expect(await plan({}, '别运行它')).toBe('go test ./...')
-  expect(await plan({ 'AGENTS.md': 'Tests live beside their code.' })).toBe('go test ./...')
-  expect(await plan({ 'AGENTS.md': 'Not `npm run test:watch`, but `make check`.' })).toBe('make check')
-  expect(await plan({ 'AGENTS.md': 'Run `make check`.' }, '', false)).toBeUndefined()
-  const below = new Workspace({ 'shop/go.mod': '', 'shop/AGENTS.md': 'Be kind.', 'shop/src/a.go': '' })
-  const changed = new Map([[below.path('shop/src/a.go'), {}]])
-  const found = await planChangeCheck({ roots: [below.root], changed, commands: true, said: '', modelTest: null })
-  expect(found?.untested).toBe('cd shop && go test ./...')
+  const go = { 'go.mod': '' }
+  expect(await plan(go)).toBe('runs go test ./...')
+  expect(await plan(go, { said: 'Fix the failing test' })).toBe('`go test ./...`')
+  expect(await plan(go, { said: '别运行它' })).toBe('`go test ./...`')
+  expect(await plan({ ...go, 'AGENTS.md': 'Tests live beside their code.' })).toBe('`go test ./...`')
+  expect(await plan({ 'AGENTS.md': 'Not `npm run test:watch`, but `make check`.' })).toBe('`make check`')
+  const below = { 'shop/go.mod': '', 'shop/AGENTS.md': 'Be kind.' }
+  expect(await plan(below, { file: 'shop/src/a.go' })).toBe('`cd shop && go test ./...`')
+
+  expect(await plan({})).toBe('what you changed')
+  expect(await plan({}, { file: 'backup.sh' })).toBe('what you changed')
+  expect(await plan({}, { hasRun: true })).toBe('syntax')
+  expect(await plan({}, { file: 'backup.sh', commands: false })).toBeNull()
+  for (const file of ['notes.md', 'page.css', 'settings.yaml', 'prices.csv'])
+    expect(await plan({}, { file })).toBeNull()
+})
+
+test('a conflict marker that a change has left or brought is told, whatever the tests say', async () => {
+  const [both, last] = ['<<<<<<< main\na = 1\n=======\na = 2\n>>>>>>> mine\n', 'a = 2\n>>>>>>> mine\n']
+  const files = { 'a.py': last, 'new.ts': last, 'README.md': last, 'fixture.js': `${both}\n`, 'git.md': both }
+  const before = { 'a.py': both, 'README.md': both, 'fixture.js': both, 'git.md': 'About git' }
+  const { space, changed } = changedSpace(files, before)
+  const modelTest = { command: 'npm test', ok: true }
+  const work = { roots: [space.root], changed, commands: true, said: '', modelTest, hasRun: true }
+  const plan = await planChangeCheck(work)
+  expect(plan).toEqual({ files: ['a.py', 'new.ts', 'README.md'].map(name => space.path(name)) })
+  const problems = await checkChangedFiles(plan?.files ?? [], changed, signal)
+  expect(problems).toEqual(plan?.files.map(path => expect.stringContaining(`${path}: 文件里留有合并冲突标记`)))
+  // Merged to the end, but wrongly
+  expect(await problemsIn({ 'a.js': 'a = = 2\n' }, { 'a.js': both })).toHaveLength(1)
 })
 
 test('commands that check a project are known', () => {

@@ -1,9 +1,10 @@
 import { dirname, join, relative, sep } from 'node:path'
+import { fileKind } from '../../../shared/formats/file-kinds'
 import { isInsideFolders } from '../../shell'
 import { isThere } from '../../shell/disk/is-there'
 import { readProjectInstructions } from '../files/project-instructions'
 import { entersWorktrees } from '../git/own-worktrees'
-import { type ChangedFiles, canBeChecked } from './check-changed-files'
+import { type ChangedFiles, canBeChecked, hasMarkersLeft } from './check-changed-files'
 import { detectTestCommand, testCommandIn } from './test-command'
 
 export interface ChangeCheckPlan {
@@ -13,7 +14,7 @@ export interface ChangeCheckPlan {
   command?: { command: string; cwd: string }
   /** The tests that the model has run itself, and that passed. */
   modelRan?: string
-  /** Runs the tests, if those who have a say in it allow that. */
+  /** What can be run was changed, and hasn't been run since. Tells the model what to run. */
   untested?: string
 }
 
@@ -26,6 +27,8 @@ export interface ChangedWork {
   said: string
   /** The last test or build that the model ran after its last change. */
   modelTest: { command: string; ok: boolean } | null
+  /** Whether it has run any command since. What that has proved, the model knows. */
+  hasRun: boolean
 }
 
 /** How the changes of a turn can be checked. Null when there is nothing to check. */
@@ -35,20 +38,27 @@ export async function planChangeCheck({
   commands,
   said,
   modelTest,
+  hasRun,
 }: ChangedWork): Promise<ChangeCheckPlan | null> {
   const own = [...changed.keys()].filter(path => roots.some(root => !entersWorktrees(root, path)))
   const existing = await filterAsync(own, isThere)
   if (existing.length === 0) return null
+  const unmerged = await filterAsync(existing, path => hasMarkersLeft(path, changed.get(path)?.backup))
+  if (unmerged.length > 0) return { files: unmerged } // whatever the tests say
   if (modelTest) return modelTest.ok ? { files: existing, modelRan: modelTest.command } : null // it has seen the failure
 
   const root = folderOfMost(existing, roots)
-  const files = await filterAsync(existing, canBeChecked)
+  const files = existing.filter(canBeChecked)
   const tests = commands && root ? await testsOf(existing[0] ?? root, root) : null
-  if (!tests) return files.length > 0 ? { files } : null
-  // What these say of tests, the model understands, and patterns don't.
-  if (!tests.isTold && !speaksOfTests.test(said)) return { files, command: tests }
-  return { files, untested: tests.cwd === root ? tests.command : `cd ${relative(root, tests.cwd)} && ${tests.command}` }
+  // What instructions and the user say of tests, the model understands, and patterns don't.
+  if (tests && !tests.isTold && !speaksOfTests.test(said)) return { files, command: tests }
+  const isUntested = !hasRun && existing.some(path => fileKind(path) === 'code')
+  if (files.length === 0 && !(isUntested && commands)) return null
+  return isUntested ? { files, untested: tests ? commandFrom(root, tests) : 'what you changed' } : { files }
 }
+
+const commandFrom = (root: string, { command, cwd }: ProjectTests) =>
+  cwd === root ? `\`${command}\`` : `\`cd ${relative(root, cwd)} && ${command}\``
 
 interface ProjectTests {
   command: string

@@ -56,7 +56,7 @@ async function runTests(
   const isBrief = output.trim().split('\n').length <= mostLinesWithoutTests
   const ranNone = isBrief && /^Ran 0 tests/m.test(output) // Python's own tests then call it a success
   if (code === 0 && !ranNone) return { meta: result(true, translate('{0} 通过', command)) }
-  if (isBrief && noTests.test(output)) return ''
+  if (isBrief && noTests.test(output)) return translate('没有测试')
   if (code === 9009 || code === 127 || (isBrief && missingTool.test(output))) {
     return translate('没能运行 {0}（这台电脑上缺少需要的工具）', command)
   }

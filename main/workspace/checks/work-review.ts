@@ -16,6 +16,7 @@ export class WorkReview {
   private readonly changed = new Map<string, { backup?: string | undefined }>()
   private modelTest: { command: string; ok: boolean } | null = null
   private checks = 0
+  private hasRun = false
   private toldUntested = false
 
   constructor(private readonly turn: Turn) {}
@@ -30,6 +31,7 @@ export class WorkReview {
     if (op !== 'write' && op !== 'edit') return
     if (!this.changed.has(path)) this.changed.set(path, { backup })
     this.modelTest = null
+    this.hasRun = false
   }
 
   /** What the model has to be told; null when all is fine, false when a message broke it off. */
@@ -48,13 +50,13 @@ export class WorkReview {
   }
 
   private async review(message: AbortSignal): Promise<string | null | false> {
-    const { turn, changed, modelTest } = this
+    const { turn, changed, modelTest, hasRun } = this
     const { commands } = turn.settings.workspace
-    const plan = await planChangeCheck({ roots: turn.roots, changed, commands, said: turn.words, modelTest })
+    const plan = await planChangeCheck({ roots: turn.roots, changed, commands, said: turn.words, modelTest, hasRun })
     if (plan && message.aborted) return false
-    if (plan?.untested && !this.toldUntested) {
+    if (plan?.untested && commands && !this.toldUntested) {
       this.toldUntested = true
-      return `[Tavrin] Untested. Run \`${plan.untested}\` now if the instructions and the user allow it, else answer OK.`
+      return `[Tavrin] Untested. Run ${plan.untested} now if that is safe and the instructions and the user allow it, else answer OK.`
     }
     const feedback = plan && (await this.check(plan, message))
     if (feedback !== false) this.forget()
@@ -92,10 +94,12 @@ export class WorkReview {
     return feedback ?? null
   }
 
-  /** A command that still runs in the background has told nothing yet. */
-  private followCommand(ok: boolean, denied: boolean | undefined, { command, exitCode }: CommandMeta): void {
-    if (denied || exitCode === undefined || !isProjectCheckCommand(command)) return
-    this.modelTest = { command, ok }
+  private followCommand(ok: boolean, denied: boolean | undefined, { command, exitCode, error }: CommandMeta): void {
+    if (denied) this.toldUntested = true // the user doesn't want it run
+    if (denied || error) return
+    this.hasRun = true
+    // One that still runs in the background has told nothing yet.
+    if (exitCode !== undefined && isProjectCheckCommand(command)) this.modelTest = { command, ok }
   }
 }
 

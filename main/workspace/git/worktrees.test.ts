@@ -160,7 +160,14 @@ test.skipIf(lacks.git)(
       const { text } = await space.run('list_directory', { path: root === inner.dir ? '.' : '.claude', depth: 3 })
       expect(text).not.toContain('agent-2/')
       const changed = new Map(places.slice(i).map(dir => [join(dir, 'data.json'), {}]))
-      const plan = await planChangeCheck({ roots: [root], changed, commands: false, said: '', modelTest: null })
+      const plan = await planChangeCheck({
+        roots: [root],
+        changed,
+        commands: false,
+        said: '',
+        modelTest: null,
+        hasRun: false,
+      })
       expect(plan).toEqual({ files: [file] })
     }
     space.context.roots = [space.root]

@@ -25,6 +25,7 @@ export function fileTint({ kind, name, file, text }: Attachment): string {
 
 const word = { label: 'Word', tint: '#2B6CD8' }
 const sheet = { label: '表格', tint: '#1E8E5A' }
+const code = { label: '代码' }
 const show = { label: 'PPT', tint: '#D2691E' }
 
 const looks: Partial<Record<FileKind, { label?: string; tint?: string }>> = {
@@ -33,7 +34,7 @@ const looks: Partial<Record<FileKind, { label?: string; tint?: string }>> = {
   ...{ xlsx: sheet, xls: sheet, table: sheet },
   ...{ pptx: show, ppt: show },
   text: { tint: '#7A7468' },
-  code: { label: '代码' },
+  ...{ style: code, code },
 }
 
 const lookOf = (name: string) => looks[fileKind(name) ?? 'binary']

@@ -7,7 +7,7 @@ import { Terminal } from '../../content/steps/Terminal'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgs, textArg } from '../../content/steps/tool-args'
 import { classNames } from '../../kit/class-names'
-import { CheckIcon, DeniedIcon, VerifyIcon, WarningIcon } from '../../kit/icons'
+import { CheckIcon, CodeIcon, DeniedIcon, VerifyIcon, WarningIcon } from '../../kit/icons'
 import './VerifyCard.css'
 
 /** The check of changed files at the end of a task. */
@@ -19,11 +19,11 @@ export const VerifyCard = memo(function VerifyCard({ part }: { part: ToolPart })
   const running = part.status === 'running'
   const output = (running ? part.output : meta?.output) ?? ''
   const problems = meta?.problems ?? []
-  const passed = meta?.ok === true && !meta.skipped
+  const passed = meta?.ok === true && !meta.skipped && Boolean(meta.command) // a syntax check proves little
   const failed = meta?.ok === false && !meta.skipped && !meta.error // one that was stopped has found nothing
   const skipped = Boolean(meta?.skipped) || part.status === 'denied'
   const hasContent = output !== '' || (!running && (problems.length > 0 || files.length > 0))
-  const Icon = skipped ? DeniedIcon : failed ? WarningIcon : VerifyIcon
+  const Icon = skipped ? DeniedIcon : failed ? WarningIcon : passed || !meta ? VerifyIcon : CodeIcon
   return (
     <ToolStep
       part={part}
@@ -31,7 +31,7 @@ export const VerifyCard = memo(function VerifyCard({ part }: { part: ToolPart })
       icon={<Icon />}
       verb={translate(verifyTitle(part, { failed, skipped, command }))}
       detail={verifyDetail(part, meta, command, files.length)}
-      // The words say how it went; only a pass gets its mark.
+      // The words say how it went; only tests that passed get their mark.
       status={
         running || part.status === 'waiting' ? undefined : passed ? (
           <CheckIcon className="verify-passed" weight="bold" />
