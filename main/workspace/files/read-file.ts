@@ -18,6 +18,7 @@ import { listArchive } from './read/archive'
 import { readDocument } from './read/document'
 import { readPicture } from './read/picture'
 import { readText } from './read/text'
+import { noSuchFile } from './search/no-such-file'
 
 export interface FileToRead {
   path: string
@@ -54,7 +55,7 @@ export const readFile: FileTool = async (args, context) => {
 /** In an archive or a mail, as it would be read if it lay in a folder. */
 async function readInner(path: string, args: Record<string, unknown>, context: FileToolContext): Promise<ToolResult> {
   const inner = await fileAt(path, context)
-  if (!inner) throw new ToolInputError(translate('不存在：{0}', path))
+  if (!inner) throw await noSuchFile(path, context)
   return readBytes(path, inner.bytes, args, context)
 }
 

@@ -691,6 +691,20 @@ test('an edit fits Chinese signs and printed quotes that the model writes plainl
   expect(space.read('a.txt')).toBe('“华信”合同由30天改为60天（含税），不变。\nIt’s not “so“')
 })
 
+test('where a path lacks a folder, the files of that name are told, the likeliest first', async () => {
+  const files = ['shop/src/cart.js', 'a/cart.js', 'b/c/cart.js', 'd/e/f/cart.js', 'src/cart.js.bak', 'shop/cart.js/x']
+  const space = new Workspace(Object.fromEntries(files.map(name => [name, 'let a'])))
+  const path = space.path('src/cart.js')
+  const found = ['shop/src/cart.js', 'a/cart.js', 'b/c/cart.js'].map(name => space.path(name))
+  const text = `Error: 不存在：${path}。同名的文件在这里：\n${found.join('\n')}`
+  const edit = { old_string: 'a', new_string: 'b' }
+  expect(await space.run('read_file', { path })).toMatchObject({ ok: false, text })
+  expect(await space.run('edit_file', { path, ...edit })).toMatchObject({ ok: false, text })
+  const none = space.path('src/new.js')
+  expect((await space.run('read_file', { path: none })).text).toBe(`Error: 不存在：${none}`)
+  expect((await space.run('edit_file', { path: none, ...edit })).text).toContain('write_file')
+})
+
 test('a change keeps what undoing it needs', async () => {
   const space = new Workspace({ 'a.txt': 'old', 'folder/b.txt': 'b' })
   linkSync(space.path('a.txt'), space.path('other-name.txt'))

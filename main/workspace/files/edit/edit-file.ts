@@ -15,6 +15,7 @@ import { pageSource } from '../../pages/page-source'
 import { existingToolPath, requiredText } from '../../tool-path'
 import { workOnFile } from '../../work-on-file'
 import { saveEditedPdf, writePage } from '../make/save-file'
+import { noSuchFile } from '../search/no-such-file'
 import { cellsFor, needsMark } from '../write-file'
 import { changeFile } from './change-file'
 import type { EditedFile } from './edit-office'
@@ -43,13 +44,12 @@ const replacePiece: FileTool = async (args, context) => {
   const before = await statOf(path)
   if (!before) {
     const isElsewhere = (await fileAt(path, context)) ?? (await context.fileOfChat(valueText(args.path)))
+    if (!isElsewhere) throw await noSuchFile(path, context, translate('文件不存在：{0}。新文件请用 write_file', path))
     throw new ToolInputError(
-      isElsewhere
-        ? translate(
-            '{0} 不是文件夹里的文件，不能直接改：先用 write_file 的 file 存一份到文件夹，再改那一份',
-            valueText(args.path),
-          )
-        : translate('文件不存在：{0}。新文件请用 write_file', path),
+      translate(
+        '{0} 不是文件夹里的文件，不能直接改：先用 write_file 的 file 存一份到文件夹，再改那一份',
+        valueText(args.path),
+      ),
     )
   }
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))

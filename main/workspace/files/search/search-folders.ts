@@ -27,6 +27,8 @@ export interface SearchRequest {
   roots: readonly string[]
   /** Also what files say that usually hold keys and passwords. */
   secrets: boolean
+  /** After this what was found counts. Default: 20 seconds. */
+  limitMs?: number
 }
 
 export interface SearchResult {
@@ -105,10 +107,11 @@ class FolderSearch {
   /** Null: the query is a part of a name or text. */
   private readonly patterns: string[] | null
   private readonly hasFolders: boolean
-  private end = performance.now() + timeLimitMs
+  private end: number
   private readonly usual = fileAmongMany()
 
   constructor(private readonly request: SearchRequest) {
+    this.end = performance.now() + (request.limitMs ?? timeLimitMs)
     this.query = searchable(request.query)
     this.wantedName = fromFolders(request)
     this.patterns = isPattern(request.query) ? patternsIn(this.wantedName) : null
