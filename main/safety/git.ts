@@ -36,7 +36,14 @@ export const gitCommands: KnownPrograms = [
   ['git: init', { asks: gitRunsOthers }],
   ['git: merge cherry-pick revert', { text: messages, asks: '--abort --quit --skip' }],
   ['git: am apply', { asks: '--abort --quit --skip --unsafe-paths', patches: true }],
-  ['git: checkout', { asks: '-- -f --force -B -p --patch --ours --theirs --pathspec-from-file', only: changesBranch }],
+  [
+    'git: checkout',
+    {
+      asks: '-- -f --force -B -p --patch --ours --theirs --pathspec-from-file',
+      only: changesBranch,
+      writes: plainWords,
+    },
+  ],
   ['git: switch', { asks: '-C -f --force --force-create --discard-changes' }],
   [
     'git: restore',
@@ -44,6 +51,7 @@ export const gitCommands: KnownPrograms = [
       prints: 'nothing',
       acts: true,
       only: args => hasOption(args, '-S --staged') && !hasOption(args, '-W --worktree'),
+      writes: plainWords,
     },
   ],
   ['git: branch', { asks: '-d -D -M -C -f --delete --force', prints: 'names', acts: true }],

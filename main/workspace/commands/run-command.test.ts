@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, renameSync, symlinkSync, truncateSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { CommandMeta } from '../../../shared/workspace'
@@ -90,10 +91,15 @@ test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, i
     'for f in prices; do chmod +x $f.txt && echo 12 > $f.txt; done',
     'echo 12 > prices.txt | tee AGENTS.md',
     'cp -r old/. /no/such/place; mv old/a.txt AGENTS.md',
+    'git checkout -- prices.txt',
+    'git restore prices.txt',
   ]
   const cases = lines.flatMap(line => (['ask', 'auto', 'full'] as const).map(mode => ({ line, mode })))
   const outcomes = cases.map(async ({ line, mode }) => {
-    const space = new Workspace(files)
+    const space = new Workspace({ 'prices.txt': '9\n' })
+    execFileSync('git', ['init', '-q'], { cwd: space.root })
+    execFileSync('git', ['add', 'prices.txt'], { cwd: space.root })
+    for (const [name, text] of Object.entries(files)) space.write(name, text)
     const { run, undoing } = chatIn(space, { mode })
     const changes = await run(line)
     const now = () => Object.keys(files).map(name => existsSync(space.path(name)) && space.read(name))
