@@ -12,7 +12,7 @@ export function themeOn(ground: OwnGround | undefined, theme: DeckTheme): DeckTh
   if (!ground) return theme
   const { bg, text } = ground
   const shown = (least: number) => (color: string) =>
-    contrast(color, bg) >= least ? color : mixColor(text, color, 0.6)
+    [0, 0.3, 0.6].map(weight => mixColor(text, color, weight)).find(tone => contrast(tone, bg) >= least) ?? text
   return {
     ...theme,
     ...ground,

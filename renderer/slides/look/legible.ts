@@ -60,8 +60,9 @@ function inReadableColors(
   }
   if (element.t === 'chart' || element.t === 'table') {
     const bg = ground.main(element)
-    const text = [theme.text, white, '#000000'].find(color => contrast(color, bg) >= 3)
-    return !text || text === theme.text ? element : { ...element, ground: { bg, text } }
+    const text = readableOn(ground, [{ box: element, size: 16 }], theme)(theme.text)
+    const isClear = text === theme.text && contrast(theme.accent, bg) >= 3
+    return isClear ? element : { ...element, ground: { bg, text } }
   }
   if (element.t !== 'text') return element
   const color = readableOn(ground, linesOf(element, stage), theme, isFoot ? () => 1.5 : leastContrast)

@@ -47,7 +47,7 @@ export function chooseExamples(slides: ExampleSlide[]): Examples {
 function isUsualPage(slide: ExampleSlide): boolean {
   const page = pageOf(slide)
   const title = titleWord(slide, false)?.box ?? slide.places.title
-  if (!title || !isHeading(title, page) || title.w < 0.4 * page.w) return false
+  if (!title || !isHeading(title, page) || !isWide(title, page)) return false
   return title.x < 0.25 * page.w || isInMiddle(title, page)
 }
 
@@ -102,7 +102,7 @@ export function looksOn(slides: ExampleSlide[]): { title: Partial<FrameBox>; typ
 const usualOf = <Value>(values: Value[]) =>
   values.find(value => values.filter(one => one === value).length > Math.max(1, values.length / 2))
 
-/** The frame of a page that is designed as a whole. None when its words are no larger than `usual` ones. */
+/** The frame of a page that is designed as a whole. None when its words are no larger than `usual` ones, or in a narrow place. */
 export function pageFrame(
   slide: ExampleSlide,
   role: 'cover' | 'section' | 'end',
@@ -113,7 +113,9 @@ export function pageFrame(
   const title = titleWord({ ...slide, words }, true) ?? biggest(words)
   const frame = { ...frameOf(slide, slide.looks), role, mark: mark?.box }
   const { places } = slide
-  if (!title) return places.title && { ...frame, title: places.title, sub: places.sub ?? places.body }
+  const place = title?.box ?? places.title
+  if (!place || !isWide(place, pageOf(slide))) return undefined
+  if (!title) return { ...frame, title: place, sub: places.sub ?? places.body }
   if (!titleTypes.includes(title.ph) && title.size <= usual) return undefined
   const below = words.filter(word => word !== title && bottomOf(word.box) > middleDown(title.box))
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
@@ -178,6 +180,8 @@ function titleWord(slide: ExampleSlide, anywhere: boolean): SlideWord | undefine
 const pageOf = ({ layout }: ExampleSlide) => layout.context.page
 /** Larger words are a cover's. */
 const isHeading = (title: FrameBox, page: Box) => isNearTop(title, page) && (title.size ?? 0) <= 60
+/** Enough for any title. */
+const isWide = ({ w }: Box, page: Box) => w >= 0.4 * page.w
 const isInMiddle = ({ x, w }: FrameBox, page: Box) => Math.abs(x + w / 2 - page.w / 2) < 0.05 * page.w
 const edgeLooks = ({ looks }: ExampleSlide) => looks.filter(({ edge }) => edge)
 

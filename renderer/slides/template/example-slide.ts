@@ -2,14 +2,14 @@ import type { Box, SlideElement } from '../../../shared/slides/elements'
 import { footTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox } from '../../../shared/slides/template-frames'
-import { areaOf, boxOf, middleDown } from '../layouts/pieces/geometry'
+import { areaOf, boxOf, grown, liesInside, middleDown } from '../layouts/pieces/geometry'
 import { pictureIn } from './drawing/paint'
 import { mappingAround, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
 import { linesIn } from './drawing/text'
 import { type Places, placesOf, type TemplateLayout } from './layouts'
 import { child, children, descendants } from './nodes'
-import { type OpenPage, openPage, shapesIn } from './own-pages/page-tree'
+import { isDiagram, type OpenPage, openPage, shapesIn } from './own-pages/page-tree'
 import { placeholderOf, placeholdersOf } from './placeholders'
 import { wordBox } from './word-box'
 
@@ -47,7 +47,7 @@ export function readExampleSlide(
   layout: TemplateLayout,
 ): ExampleSlide | undefined {
   const page = openPage(template, { part, layout: layout.part })
-  if (!page) return undefined
+  if (!page || isDiagram(page)) return undefined
   const all = shapesIn(page.tree).flatMap(shape => wordsIn(shape, page) ?? [])
   const isFoot = ({ ph, box }: SlideWord) => footTypes.includes(ph) || isAtFoot(box, page.context.page)
   const words = all.filter(word => !isFoot(word))
@@ -59,15 +59,19 @@ export function readExampleSlide(
 /** Small words there are no content. */
 export const isAtFoot = (box: FrameBox, page: Box) => (box.size ?? 0) <= 14 && middleDown(box) > 0.9 * page.h
 
-/** Only what stands at the same place of several slides frames them all. Of a few slides, one can't tell. */
+/**
+ * Only what stands at the same place of several slides frames them all. Of a few slides, one can't tell: there it may also
+ * be a logo, or reach to the edge of its page.
+ */
 export function withLastingFrames(slides: ExampleSlide[]): ExampleSlide[] {
-  if (slides.length < 8) return slides
   const placeOf = ({ box }: SlideLook) => JSON.stringify([box.x, box.y, box.w, box.h].map(side => Math.round(side / 4)))
   const places = slides.flatMap(({ looks }) => [...new Set(looks.map(placeOf))])
   const isLasting = (look: SlideLook) => places.filter(place => place === placeOf(look)).length > 1
+  const isLikely = ({ node, box }: SlideLook, { context: { page } }: ExampleSlide) =>
+    slides.length < 8 && (node.localName === 'pic' || !liesInside(grown(box, 2), page, 0))
   return slides.map(slide => ({
     ...slide,
-    looks: slide.looks.map(look => ({ ...look, edge: look.edge && isLasting(look) })),
+    looks: slide.looks.map(look => ({ ...look, edge: look.edge && (isLasting(look) || isLikely(look, slide)) })),
   }))
 }
 

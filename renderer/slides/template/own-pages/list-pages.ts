@@ -15,7 +15,7 @@ import { attribute, child, descendants, firstOf, placeholderMark } from '../node
 import { placeholderOf } from '../placeholders'
 import { wordBox } from '../word-box'
 import { inheritedFrom } from './inherited'
-import { type OpenPage, openPage, shapesIn } from './page-tree'
+import { isDiagram, type OpenPage, openPage, shapesIn } from './page-tree'
 
 /** What new slides can be made of: the slides that people have drawn, and the layouts on which they only write. */
 export async function templatePages({ template }: JobPayload<'template:pages'>): Promise<TemplatePage[]> {
@@ -82,11 +82,8 @@ const isAlike = (one: PagePlace[], other: PagePlace[]) =>
 
 function readPage(template: TemplateParts, named: Omit<TemplatePage, 'places'>): TemplatePage | undefined {
   const page = openPage(template, named)
-  if (!page) return undefined
-  const shapes = shapesIn(page.tree)
-  // A diagram's words are elsewhere in the file.
-  if (shapes.some(shape => descendants(shape, 'relIds')[0])) return undefined
-  const all = shapes.flatMap((shape, order) => placeOf(shape, order, page) ?? [])
+  if (!page || isDiagram(page)) return undefined
+  const all = shapesIn(page.tree).flatMap((shape, order) => placeOf(shape, order, page) ?? [])
   const found = all.filter(place => !countsParts(place, all))
   const title = found.find(({ isTitle }) => isTitle) ?? largestOnTop(found)
   const numbers = all.filter(place => countsParts(place, all))

@@ -115,6 +115,10 @@ function withoutLook(paragraph: Element): Element {
   return copy
 }
 
+/** Its lines join its shapes, or its words are elsewhere in the file: all of it belongs to the old talk. */
+export const isDiagram = ({ tree }: OpenPage) =>
+  ['stCxn', 'endCxn', 'relIds'].some(name => descendants(tree, name).length > 0)
+
 /** What is drawn on a page, also within groups, in that order. */
 export function shapesIn(tree: Element): Element[] {
   return children(tree, 'sp', 'pic', 'graphicFrame', 'cxnSp', 'grpSp').flatMap(node =>
