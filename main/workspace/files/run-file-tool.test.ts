@@ -1019,3 +1019,10 @@ test('how Office files are changed is told once a chat', async () => {
   const [word = 0, nextWord = 0, table = 0, nextTable = 0] = lengths
   expect([word - nextWord > 200, table - nextTable > 200, nextWord < 200, nextTable < 200]).toEqual(Array(4).fill(true))
 })
+
+test('a search that finds nothing tells which folders it passed by, and looks into them when asked', async () => {
+  const space = new Workspace({ 'a.txt': 'hay', 'lib/node_modules/left/index.js': 'needle' })
+  expect((await space.run('search_files', { query: 'needle' })).text).toContain('node_modules')
+  const inside = await space.run('search_files', { query: 'needle', path: 'lib/node_modules' })
+  expect(inside.meta.count).toBe(1)
+})

@@ -28,7 +28,7 @@ export const searchFiles: FileTool = async (args, context) => {
       ? await searchDocument(query, first, context)
       : await workOnFile('searchFolders', { query, mode, folders, roots, secrets }, signal)
   const goesOn = mode !== 'name' && (await searchDocuments(searchable(query), result, context))
-  const { hits, searched, scattered, documents, long, secret, late, cut, sums } = result
+  const { hits, searched, scattered, documents, long, secret, passed, late, cut, sums } = result
   const isFull = hits.length >= mostHits
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
@@ -44,6 +44,7 @@ export const searchFiles: FileTool = async (args, context) => {
         )
       : translate('没有找到「{0}」（搜索了 {1} 个文本文件）{2}', query, searched, note) +
         withAllWords(scattered) +
+        passedBy(passed) +
         (looksLikeRule.test(query) ? noteOnRules : '')
   const unread = goesOn
     ? translate('\n还有 {0} 个文档没来得及搜索：再调用一次就接着搜索', documents.length)
@@ -70,6 +71,7 @@ async function searchDocument(query: string, path: string, context: FileToolCont
     documents: [],
     long: [],
     secret,
+    passed: new Set(),
     late: false,
     sums,
   }
@@ -126,6 +128,11 @@ const firstNames = (files: string[]) => files.slice(0, 10).map(onOneLine).join('
 function withAllWords(files: string[]): string {
   if (files.length === 0) return ''
   return translate('\n这些文件里每个词都有，只是不连在一起：\n{0}', firstNames(files))
+}
+
+function passedBy(folders: ReadonlySet<string>): string {
+  if (folders.size === 0) return ''
+  return translate('\n没有搜索这些文件夹（用 path 指定就能搜索）：{0}', [...folders].join(', '))
 }
 
 function passedOver(documents: string[]): string {

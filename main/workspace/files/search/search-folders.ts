@@ -44,6 +44,8 @@ export interface SearchResult {
   long: string[]
   /** Files that were left out as they may hold keys and passwords. */
   secret: string[]
+  /** Names of folders on the way that were not looked into. */
+  passed: Set<string>
   /** The time ran out. */
   late: boolean
   /** Some files have more than is listed. */
@@ -99,6 +101,7 @@ class FolderSearch {
     documents: [],
     long: [],
     secret: [],
+    passed: new Set(),
     late: false,
     sums: [],
   }
@@ -128,7 +131,8 @@ class FolderSearch {
       if (this.fitsName(this.hasFolders ? named : entry.name))
         this.result.hits.push(onOneLine(path) + (entry.isDirectory() ? sep : ''))
       if (entry.isDirectory()) {
-        if (!skippedFolders.has(entry.name) && !entersWorktrees(folder, path)) this.walk(path, level + 1, named)
+        if (skippedFolders.has(entry.name)) this.result.passed.add(entry.name)
+        else if (!entersWorktrees(folder, path)) this.walk(path, level + 1, named)
       } else if (isDocument(entry.name)) this.result.documents.push(path)
       else if (mayBeText(entry.name) && (entry.isFile() || leadsToFile(path, this.request.roots))) this.searchText(path)
     }
