@@ -17,7 +17,7 @@ import { fileToolDefs } from './files/file-tool-defs'
 import { lendMedia } from './files/lend-media'
 import { makeFile, makeFileToolDef } from './files/make/make-file'
 import { fileIntentPattern, hasOwnWordFile, madeFilesOf, offersFiles } from './files/make/when-to-offer'
-import { instructionsPrompt } from './files/project-instructions'
+import { InnerInstructions, instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
 import { noteMade } from './git/own-worktrees'
 import { backupsIn } from './undo/backups'
@@ -34,6 +34,8 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
       const { roots, sub, settings } = turn
       if (roots.length === 0) return null
       const review = new WorkReview(turn)
+      const { folders } = settings.workspace
+      const instructions = sub?.def.omitInstructions ? null : new InnerInstructions(roots, folders)
       const reader = `${turn.convId} ${sub?.agent.id ?? ''}`
       const versions = known.get(reader) ?? new Set()
       known.set(reader, versions)
@@ -42,12 +44,12 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
       if (settings.workspace.commands && modeOf(turn) === 'auto') getReadyForCommands()
       return {
         tools: settings.workspace.commands ? [...fileToolDefs, runCommandToolDef] : fileToolDefs,
-        background: () => (sub?.def.omitInstructions ? '' : instructionsPrompt(roots, settings.workspace.folders)),
+        background: () => (instructions ? instructionsPrompt(roots, folders) : ''),
         async run(call) {
           const result = await runCall({ program, registry, slides, known: versions, left: own }, turn, call)
           review.follow(result)
           if (sub?.worktree && isFileTool(call.name)) noteMade(sub.worktree, result)
-          return result
+          return instructions ? instructions.tellWith(result) : result
         },
         lendMedia: (path, signal) => lendMedia(path, { roots, mode: modeOf(turn), signal }, program, signal),
         review: message => review.run(message),

@@ -153,6 +153,25 @@ test.skipIf(lacks.git).each([
   expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label })
 })
 
+test('of the projects in an open folder each says once how it wants to be worked on, when the work leads there', async () => {
+  const space = new Workspace({
+    'AGENTS.md': 'Of all.',
+    'kit/AGENTS.md': 'Of the kit.',
+    'kit/src/CLAUDE.md': 'Of its source.',
+    'kit/src/a.js': 'a',
+    'kit/node_modules/x/AGENTS.md': 'Of a stranger.',
+    'kit/node_modules/x/x.js': 'x',
+    'other/AGENTS.md': 'Of another.',
+  })
+  const reads = ['kit/node_modules/x/x.js', 'kit/src/a.js', 'kit/src/a.js'].map(
+    path => `#call read_file ${JSON.stringify({ path })} #then`,
+  )
+  const { chat } = await work(space, ['#call list_directory {"path": "kit"} #then', ...reads, '#say Done.'])
+  const told = chat.service.requests.slice(1).map(({ body }) => String(body.messages.at(-1)?.content))
+  expect(told.map(text => text.match(/Of .*\./g))).toEqual([null, ['Of the kit.'], ['Of its source.'], null])
+  expect(told[1]).toMatch(/^\[Tavrin: .*\]\n\n<project_instructions file=".*AGENTS\.md">\nOf the kit\.\n<.*>\n\n.*x$/s)
+})
+
 const runIt = '#call run_command {"command": "node add.js"} #then'
 
 test.skipIf(lacks.shell).each([

@@ -1,10 +1,13 @@
 import { stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, isAbsolute, join, relative, sep } from 'node:path'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import { textBlock } from '../../../shared/model-texts/text-block'
 import { translate } from '../../../shared/texts/translate'
-import { projectInstructionFiles } from '../../../shared/workspace'
+import type { ToolResult } from '../../../shared/tools/tool'
+import { type CommandMeta, type FileChangeMeta, projectInstructionFiles } from '../../../shared/workspace'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { readForModel } from '../disk/guarded-file'
+import { skippedFolders } from './search/skipped-folders'
 
 const largestFile = 400_000
 const longestText = 24_000
@@ -36,12 +39,60 @@ async function readInstructions(file: string, folders: readonly string[]): Promi
 /** For the system message; empty when no folder has any. */
 export async function instructionsPrompt(roots: readonly string[], allowed: readonly string[]): Promise<string> {
   const found = await Promise.all(roots.map(root => readProjectInstructions(root, allowed)))
-  const blocks = found.flatMap(entry =>
-    entry ? textBlock('project_instructions', entry.text, { file: entry.file }) : [],
-  )
+  const blocks = found.flatMap(entry => (entry ? blockOf(entry) : []))
   if (blocks.length === 0) return ''
   return [
     'The project folder contains instructions for working in it. Follow them unless the user says otherwise:',
     ...blocks,
   ].join('\n\n')
+}
+
+function blockOf({ file, text }: ProjectInstructions): string {
+  return textBlock('project_instructions', text, { file })
+}
+
+/** An open folder may hold many projects. In each turn the model hears what one asks for when its work first leads there. */
+export class InnerInstructions {
+  private readonly seen: Set<string>
+
+  constructor(
+    private readonly roots: readonly string[],
+    private readonly allowed: readonly string[],
+  ) {
+    this.seen = new Set(roots)
+  }
+
+  /** Before the result's own text, whose end is what is left out when room is short. */
+  async tellWith(result: ToolResult): Promise<ToolResult> {
+    const place = result.ok ? placeOf(result) : ''
+    if (!isAbsolute(place)) return result
+    const blocks: string[] = []
+    for (const folder of this.roots.flatMap(root => foldersBetween(root, place))) {
+      if (this.seen.has(folder)) continue
+      this.seen.add(folder)
+      const found = await readProjectInstructions(folder, this.allowed)
+      if (found) blocks.push(blockOf(found))
+    }
+    if (blocks.length === 0) return result
+    const note =
+      '[Tavrin: a project here has instructions for working in it. Follow them there unless the user says otherwise:]'
+    return { ...result, text: [ownNote(note), ...blocks, result.text].join('\n\n') }
+  }
+}
+
+/** The folder in which a call has worked; empty for one that only looked for files. */
+function placeOf({ meta }: ToolResult): string {
+  if (meta.kind === 'cmd') return (meta as CommandMeta).cwd
+  if (meta.kind !== 'fs') return ''
+  const { op, path } = meta as FileChangeMeta
+  return op === 'search' ? '' : dirname(path)
+}
+
+/** From the outermost down to `place`. What others have made, such as an installed package, has no say. */
+function foldersBetween(root: string, place: string): string[] {
+  const way = relative(root, place)
+  const names = way && !isAbsolute(way) ? way.split(sep) : []
+  const end = names.findIndex(name => name === '..' || skippedFolders.has(name))
+  const own = end === -1 ? names : names.slice(0, end)
+  return own.map((_, i) => join(root, ...own.slice(0, i + 1)))
 }
