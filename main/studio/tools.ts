@@ -9,9 +9,7 @@ const videoToolNames = new Set(['edit_video', 'make_subtitles', 'render_animatio
 const videoIntentPattern = anyWord(
   'video, clip, film, footage, recording, subtitle, caption, mp4, mov, timelapse, 视频, 录像, 影片, 短片, 剪辑, 字幕, 配乐',
 )
-const animationIntentPattern = anyWord(
-  'animation, animate, animated, gif, spin in, fly in, fade in, 动画, 动图, 动效, 动起来',
-)
+const animationIntentPattern = anyWord('animation, animate, animated, gif, spin in, fly in, fade in, 动画, 动图, 动效')
 
 /** Videos, subtitles and animations. A turn without footage that speaks of none gets animations alone, also for slides. */
 export function studioTools(

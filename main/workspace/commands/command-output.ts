@@ -2,13 +2,13 @@ import { firstCharacters, lastCharacters, withoutMiddle } from '../../../shared/
 import { withoutRedrawn } from '../../../shared/model-texts/redrawn-lines'
 import { translate } from '../../../shared/texts/translate'
 
-/** Whoever runs the tests wants to know which have failed. A line too many costs little. */
-const looksFailed = /error|fail|fatal|panic|exception|traceback|not ok|[×✕✖✗✘❌]|错误|失败/i
+/** Whoever runs the tests wants to know which have failed. A line too many costs little, as long as nobody calls it a failure. */
+const speaksOfFailure = /error|fail|fatal|panic|exception|traceback|not ok|[×✕✖✗✘❌]|错误|失败/i
 /** Many a test is about errors. */
 const hasPassed = /[✓✔√]|^\s*ok\b|\.\.\. ok$|\bPASS(?:ED)?\b/
 
 /**
- * What a task has written from one place on. Of much only the beginning, the end and the lines between that look like
+ * What a task has written from one place on. Of much only the beginning, the end and the lines between that speak of
  * failures, each after its place: `task_output` reads on from any.
  */
 export function shortOutput(output: string, id: string, { from = 0, head = 4000, tail = 12_000 } = {}): string {
@@ -19,7 +19,7 @@ export function shortOutput(output: string, id: string, { from = 0, head = 4000,
   const place = output.length - text.length + start.length
   const failures = failuresIn(text.slice(start.length, -end.length), place)
   const note = `…（${translate('省略 {0} 字', left)}）… [task_output ${id} with offset=${place} reads on here]`
-  const told = failures && `Lines in it that look like failures, each after its offset:\n${failures}\n…`
+  const told = failures && `Lines in it with words such as error or failed, each after its offset:\n${failures}\n…`
   return [start, note, told, end].filter(Boolean).join('\n')
 }
 
@@ -38,7 +38,7 @@ function failuresIn(text: string, start: number): string {
   const places = new Map<string, number>()
   let place = start
   for (const line of text.split('\n')) {
-    if (looksFailed.test(line) && !hasPassed.test(line) && !places.has(line)) places.set(line, place)
+    if (speaksOfFailure.test(line) && !hasPassed.test(line) && !places.has(line)) places.set(line, place)
     place += line.length + 1
   }
   const lines = [...places].map(([line, at]) => `${at}: ${firstCharacters(line.trimEnd(), 300)}`)

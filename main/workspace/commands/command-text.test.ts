@@ -13,7 +13,7 @@ test('of very much output the beginning and the end are kept, in whole character
   expect(output.end(4)).toBe('x👍x')
 })
 
-test('in shortened output the lines that look like failures stay, with the place where each can be read', () => {
+test('in shortened output the lines that speak of failures stay, with the place where each can be read', () => {
   expect(shortOutput('a'.repeat(16_000), 'b1')).toHaveLength(16_000)
   expect(shortOutput('👍'.repeat(9000), 'b1', { head: 3, tail: 3 })).toMatch(/^👍\n…（省略 17994 字）… \[.*\]\n👍$/)
 
