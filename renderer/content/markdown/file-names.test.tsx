@@ -9,18 +9,20 @@ afterEach(cleanup)
 test('files that an answer names open beside the chat, if they are there', async () => {
   const main = fakeBridge({
     findFiles: (names: string[]) =>
-      names.map(name => (/^(?:out\/cv 2\.pdf|Makefile)$/.test(name) ? `/desk/${name}` : null)),
+      names.map(name => (/^(?:out\/cv 2\.pdf|Makefile|服务 2\/bin\/serve)$/.test(name) ? `/desk/${name}` : null)),
   })
   setStoreState(() => ({ currentId: 'chat', cache: { chat: { folders: ['/desk'] } } }) as never)
   render(
     <Markdown
       idPrefix="a"
-      text={'Made `out/cv 2.pdf:12`, not `gone.pdf`; `Array.map` and `x = 1.5` are code, and `Makefile` is a file.'}
+      text={
+        'Made `out/cv 2.pdf:12`, not `gone.pdf`; `Array.map` and `x = 1.5 / 2` are code, `Makefile` and `服务 2/bin/serve:7` files.'
+      }
     />,
   )
   fireEvent.click(await screen.findByRole('button', { name: 'out/cv 2.pdf:12' }))
   expect(getStoreState().preview).toEqual({ path: '/desk/out/cv 2.pdf', name: 'cv 2.pdf', line: 12 })
-  expect(screen.getAllByRole('button')).toHaveLength(2)
+  expect(screen.getAllByRole('button')).toHaveLength(3)
   expect(main.callsOf('findFiles')[0]?.[1]).toEqual(['/desk'])
 })
 

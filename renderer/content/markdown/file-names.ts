@@ -2,8 +2,8 @@ import { translate } from '../../../shared/texts/translate'
 import { getStoreState, ipcClient, togglePreview } from '../../state'
 import { baseName, workspaceFolders } from '../steps/paths'
 
-/** With an ending, or one word such as Makefile; and perhaps the number of a line. */
-const fileName = /^(.{0,400}[^\s\\/.]\.\w{1,8}|[\w.\\/-]{2,200})(?::(\d+)(?:-\d+)?)?$/
+/** With an ending, in a folder, or one word such as Makefile; and perhaps the number of a line. */
+const fileName = /^(.{0,400}[^\s\\/.]\.\w{1,8}|.{0,300}[\\/].{1,100}?|[\w.-]{2,200})(?::(\d+)(?:-\d+)?)?$/
 
 /** Makes buttons of the files that a text names as code or links to, if they are there. */
 export async function openFileNames(block: HTMLElement): Promise<void> {
