@@ -45,10 +45,14 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
   return [
     // So that the question before it stays.
     parts.length > 0 && parts.every(({ type }) => type === 'reasoning') && translate('[这一轮只有思考，没有写出回答]'),
-    listNote(translate('[这一轮在本地文件夹里的操作：'), [
-      looksLine(carriedOut),
-      ...folderLines(carriedOut, isStopped), // no words of the answer tell what was changed or came out
-    ]),
+    listNote(
+      translate('[这一轮在本地文件夹里的操作：'),
+      [
+        looksLine(carriedOut),
+        ...folderLines(carriedOut, isStopped), // no words of the answer tell what was changed or came out
+      ],
+      commandsOf(parts),
+    ),
     listNote(translate('[用户停下了这一轮，下面这些没有做：'), cutOff),
     tools ? listNote(translate('[这一轮调用过的工具：'), toolLines) : '',
     plan && translate('[这一轮的任务计划：{0}]', insideNote(plan)),
@@ -106,6 +110,11 @@ function changedWords(call: ToolPart): string {
   const rows = diff.flatMap((_, i) => [old?.[i], next?.[i]]).filter(row => row !== undefined)
   const told = rows.slice(0, mostRows).map(({ t, s }) => t + ellipsize(s, 80))
   return told.length > 0 ? `: ${told.join(' ')}${rows.length > mostRows ? ` … (${rows.length - mostRows})` : ''}` : ''
+}
+
+function commandsOf(parts: MessagePart[]): string[] {
+  const calls = flattenParts(parts).filter(part => part.type === 'tool')
+  return calls.flatMap(call => toolMeta<CommandMeta>(call, 'cmd')?.command || [])
 }
 
 /** The end of what a command wrote. `task_output` has that of one in the background. */
@@ -251,9 +260,12 @@ export function turnToolLines(variant: MessageVariant): string[] {
   ]
 }
 
-/** A heading with its lines, closed by a bracket; empty without lines. What a page or a server says in one can't end it. */
-export function listNote(heading: string, lines: string[]): string {
-  const told = lines.filter(Boolean).map(insideNote)
+/**
+ * A heading with its lines, closed by a bracket; empty without lines. What a page or a server says in one can't end it.
+ * `commands` are quoted as they ran: the model wrote them, and copies them from here.
+ */
+export function listNote(heading: string, lines: string[], commands: readonly string[] = []): string {
+  const told = lines.filter(Boolean).map(line => insideNote(line, commands))
   return told.length ? `${heading}\n${told.map(line => `- ${line}`).join('\n')}]` : ''
 }
 
@@ -261,7 +273,12 @@ export function listNote(heading: string, lines: string[]): string {
  * On one line, and without a bracket that lacks its partner: as in the name of a stranger's file, it would close the note,
  * and what follows would speak as ours.
  */
-function insideNote(text: string): string {
+function insideNote(text: string, commands: readonly string[] = []): string {
+  const quoted = commands.map(command => `\`${command}\``).find(command => text.includes(command))
+  if (quoted) {
+    const others = text.split(quoted).map(part => insideNote(part, commands))
+    return others.join(quoted)
+  }
   const signs = [...text.replace(/\s*[\r\n\u2028\u2029]\s*/g, ' ')]
   const open: number[] = []
   for (const [i, sign] of signs.entries()) {
