@@ -136,7 +136,7 @@ test.skipIf(lacks.git)('a change that breaks the tests comes back to the model, 
     ['verify', true],
   ])
   const told = chat.service.requests.map(({ body }) => JSON.stringify(body.messages.at(-1)))
-  expect(told.find(message => message.includes('[Tavrin] After your changes'))).toContain('exit code 1')
+  expect(told.find(message => message.includes('[Tavrin: After your changes'))).toContain('exit code 1')
 })
 
 test.skipIf(lacks.git).each([

@@ -14,7 +14,7 @@ export function noteCode(): string {
   return code
 }
 
-const opening = /^\[(?:Tavrin(?: 记录| 检查)?|Message from [^\]\n]*)[:：\]]*/
+const opening = /^\[(?:Tavrin(?: 记录)?|Message from [^\]\n]*)[:：\]]*/
 
 export function ownNote(text: string): string {
   return code ? text.replace(opening, `$& (${code})`) : text

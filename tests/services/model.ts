@@ -170,7 +170,7 @@ function wordsOf(message: ProviderMessage | undefined): string {
   return text
     .replace(/^\[Tavrin: (?:\(\w+\) )?the pictures your last answer made.*\]\s*/, '')
     .replace(/^\[Tavrin 记录.*?\]\n\n/s, '')
-    .replace(/\n\n\[Tavrin(:|\]| 检查).*$/s, '')
+    .replace(/\n\n\[Tavrin:.*$/s, '')
     .replace(sentNotePattern, '')
     .replace(/<(file(?:-\d+)?) name="[^"]*">\n.*?\n<\/\1>(\n\n|$)/gs, '')
 }
@@ -178,7 +178,7 @@ function wordsOf(message: ProviderMessage | undefined): string {
 /** Not from the user: a note of the program, or the results of calls, which the Messages format puts here. */
 function isNote(message: ProviderMessage): boolean {
   const parts: { type: string }[] = Array.isArray(message.content) ? message.content : []
-  return parts.some(part => part.type === 'tool_result') || /^\[Tavrin(:|\]| 检查)/.test(wordsOf(message))
+  return parts.some(part => part.type === 'tool_result') || /^\[Tavrin:/.test(wordsOf(message))
 }
 
 export async function textOf(incoming: IncomingMessage): Promise<string> {

@@ -49,10 +49,10 @@ export function unfinishedSteps(steps: PlanStep[]): PlanStep[] {
 /** For a model that ends its answer in the middle of its plan. */
 export function unfinishedPlanReminder(steps: PlanStep[]): string {
   return [
-    '[Tavrin] Your plan still has unfinished steps:',
+    '[Tavrin: Your plan still has unfinished steps:',
     ...unfinishedSteps(steps).map(({ step }) => `- ${step}`),
     '',
-    'If you can do them, continue now (and keep the plan updated). If they are no longer needed, mark them completed with update_plan. If you are blocked or need the user to answer something, just say so briefly and stop.',
+    'If you can do them, continue now (and keep the plan updated). If they are no longer needed, mark them completed with update_plan. If you are blocked or need the user to answer something, just say so briefly and stop.]',
   ].join('\n')
 }
 

@@ -247,7 +247,7 @@ test('a plan left unfinished is brought to mind once', async () => {
     { role: 'assistant', content: 'I have read.' },
     {
       role: 'user',
-      content: expect.stringMatching(/^\[Tavrin\] Your plan still has unfinished steps:\n- read\n- write/),
+      content: expect.stringMatching(/^\[Tavrin: Your plan still has unfinished steps:\n- read\n- write/),
     },
   ])
   expect(chat.service.requests).toHaveLength(3)

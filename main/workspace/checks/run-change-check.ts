@@ -63,9 +63,8 @@ async function runTests(
   return {
     meta: result(false, translate('{0} 没通过（退出码 {1}）', command, code ?? '?')),
     feedback: [
-      `[Tavrin] After your changes, Tavrin ran \`${command}\` (in ${cwd}) to check them. It failed with exit code ${code}. The end of the output:`,
+      `[Tavrin: After your changes, Tavrin ran \`${command}\` (in ${cwd}) to check them. It failed with exit code ${code}. If your changes caused this, fix it now. If it has nothing to do with them (it failed before as well, or something is missing on this computer), do not try to fix it: just tell the user briefly. The end of the output:]`,
       fenced(endOf(output.trim(), 6000)),
-      'If your changes caused this, fix it now. If it has nothing to do with them (it failed before as well, or something is missing on this computer), do not try to fix it: just tell the user briefly.',
     ].join('\n\n'),
   }
 }
@@ -123,10 +122,8 @@ async function checkSyntax({ files, command }: ChangeCheckPlan, note: string, co
       problems,
     },
     feedback: [
-      '[Tavrin] Tavrin checked the files you changed and found problems:',
+      '[Tavrin: Tavrin checked the files you changed and found problems. Fix them now (read the lines around each one first), then tell the user briefly:]',
       ...problems.map(problem => `- ${problem}`),
-      '',
-      'Fix them now (read the lines around each one first), then tell the user briefly.',
     ].join('\n'),
   } satisfies ChangeCheck
 }

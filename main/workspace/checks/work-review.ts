@@ -56,7 +56,7 @@ export class WorkReview {
     if (plan && message.aborted) return false
     if (plan?.untested && commands && !this.toldUntested) {
       this.toldUntested = true
-      return `[Tavrin] Untested. Run ${plan.untested} now if that is safe and the instructions and the user allow it, else answer OK.`
+      return `[Tavrin: Untested. Run ${plan.untested} now if that is safe and the instructions and the user allow it, else answer OK.]`
     }
     const feedback = plan && (await this.check(plan, message))
     if (feedback !== false) this.forget()
