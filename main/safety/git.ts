@@ -41,19 +41,20 @@ export const gitCommands: KnownPrograms = [
     {
       asks: '-- -f --force -B -p --patch --ours --theirs --pathspec-from-file',
       only: changesBranch,
-      writes: plainWords,
+      discards,
     },
   ],
-  ['git: switch', { asks: '-C -f --force --force-create --discard-changes' }],
+  ['git: switch', { asks: '-C -f --force --force-create --discard-changes', discards }],
   [
     'git: restore',
     {
       prints: 'nothing',
       acts: true,
       only: args => hasOption(args, '-S --staged') && !hasOption(args, '-W --worktree'),
-      writes: plainWords,
+      discards,
     },
   ],
+  ['git: reset clean rm', { only: () => false, discards }],
   ['git: branch', { asks: '-d -D -M -C -f --delete --force', prints: 'names', acts: true }],
   ['git: tag', { text: messages, asks: '-d -f --delete --force' }],
   ['git: gc', { asks: '--prune --aggressive' }],
@@ -91,6 +92,12 @@ function isPlainConfig(args: readonly Argument[]): boolean {
   const [key = '', ...values] = first === 'set' ? more : [first, ...more]
   if (values.length === 0) return true
   return plainSettings.test(key) && !hasOption(args, '--global --system -f --file --worktree')
+}
+
+/** All of it, or only what lies at these paths. A branch's name is no path, and so finds nothing. */
+function discards(args: readonly Argument[]): string[] {
+  const isAll = hasOption(args, '-f --force --hard --discard-changes')
+  return [...(hasOption(args, '-x -X') ? ['--ignored'] : []), '--', ...(isAll ? [':/'] : plainWords(args))]
 }
 
 /** `ext::sh -c …` is an address to git, and "+" before a branch overwrites it. */

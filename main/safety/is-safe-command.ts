@@ -3,7 +3,7 @@ import { engines } from './engines'
 import { Judge } from './judge'
 import { Line, MustAsk, type Written } from './line'
 import { type ReadLine, readerFor } from './read-line'
-import { programsNamedIn } from './repository'
+import { notStored, programsNamedIn } from './repository'
 import { commandsOf } from './script'
 
 /** To read a longer one could hold up the program. */
@@ -39,6 +39,10 @@ export async function judgeCommand(command: string, cwd: string, roots: readonly
   const named = (await Promise.all([...line.repositories].map(folder => programsNamedIn(folder)))).flat()
   const programs = [...new Set([...line.programs, ...named])]
   const written = [...line.written.values()]
+  for (const { folder, asked } of line.discarded) {
+    const lost = programs.length === 0 ? await notStored(folder, asked) : null
+    for (const path of lost ?? [folder]) written.push({ path, whole: true })
+  }
   return { safe: isPlain && programs.length === 0, programs, written, onlyLooks: isPlain && line.onlyLooks }
 }
 

@@ -1,4 +1,3 @@
-import { homedir } from 'node:os'
 import { basename, dirname, join, relative, resolve, sep } from 'node:path'
 import { isInsideFolders } from '../shell/disk/folders'
 import { isFile, isFolder, namesIn, statsOf, textOfFile } from '../shell/disk/look'
@@ -59,8 +58,8 @@ export interface Written {
   moves?: boolean | undefined
   /** `from` is an archive, whose files come to lie there. */
   unpacks?: boolean
-  /** Nothing stays there, nor in it where it is a folder. */
-  deletes?: true
+  /** Whatever lies there may be lost, also in it where it is a folder. Only what isn't too much is copied. */
+  whole?: true
 }
 
 /** What is known of a line on the way through it. */
@@ -71,6 +70,8 @@ export class Line {
   readonly made = new Map<string, string>()
   /** Each place once. The files that are there lose what they hold. */
   readonly written = new Map<string, Written>()
+  /** What it has git throw away, as `git status` is asked for it. */
+  readonly discarded: { folder: string; asked: string[] }[] = []
   /** Of what it copies, moves and links, by the new names. */
   private readonly namesBefore = new Map<string, string[]>()
   /** Whether the user must be asked. The rest is followed all the same: what that overwrites is copied, too. */
@@ -156,7 +157,7 @@ export class Line {
   }
 
   /** Writes to a file, or to all that a pattern stands for. */
-  change(path: string, folders: readonly string[], how: Pick<Written, 'deletes'> = {}): void {
+  change(path: string, folders: readonly string[], how: Pick<Written, 'whole'> = {}): void {
     for (const folder of folders) for (const place of this.filesMeant(path, folder)) this.write({ path: place, ...how })
   }
 
@@ -177,6 +178,7 @@ export class Line {
     this.onlyLooks = false
     if (path.includes(anything)) {
       this.asks = true
+      this.write({ path: path.replaceAll(anything, someName), whole: true })
       return
     }
     const names = this.earlierNames(path)
@@ -237,9 +239,8 @@ export class Line {
     this.change(path, folders)
   }
 
-  noteRepositories(folders: readonly string[], steps: readonly string[]): void {
-    for (const folder of folders) {
-      const named = resolve(folder, ...steps.map(step => step.replace(/^~(?=\/|$)/, homedir())))
+  noteRepositories(folders: readonly string[]): void {
+    for (const named of folders) {
       let place = named
       while (!isFolder(place) && dirname(place) !== place) place = dirname(place) // the line may make it
       this.repositories.add(place)

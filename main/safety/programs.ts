@@ -57,6 +57,8 @@ export interface Program {
   moves?: true
   /** Further files that it writes to, beside those that an option such as "-o" names. */
   writes?: (args: readonly Argument[]) => string[]
+  /** It throws away what git has not stored. Answers what to ask `git status` for that. */
+  discards?: (args: readonly Argument[]) => string[]
   /** It changes the files that a patch names. */
   patches?: true
   /** Options that name where its copies go. Without them that is the last word. */
@@ -358,8 +360,8 @@ const table: KnownPrograms = [
       only: args => !args.some(({ value }) => value.startsWith('data:')),
     },
   ],
-  ['perl', { runs: 'script', code: '-e -E -M -m' }],
-  ['ruby', { runs: 'script', code: '-e -r' }],
+  ['perl', { runs: 'script', code: '-e -E -M -m', changes: '-i' }],
+  ['ruby', { runs: 'script', code: '-e -r', changes: '-i' }],
   ['php', { runs: 'script', code: '-r -B -R -E -S -d' }],
   ['lua luajit rscript Rscript julia tclsh', { runs: 'script', code: '-e -E --eval' }],
 

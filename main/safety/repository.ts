@@ -5,6 +5,7 @@ import { dirname, isAbsolute, join, resolve } from 'node:path'
 import { isInsideFolders, realPathOf, samePath } from '../shell'
 import { isThere } from '../shell/disk/is-there'
 import { runGit } from './run-git'
+import { anything, someName } from './script'
 
 /** The hooks that git runs when a worktree is made, looked at or removed. */
 const hooks = ['post-checkout', 'post-index-change', 'reference-transaction'].flatMap(name =>
@@ -63,6 +64,22 @@ export async function programsNamedIn(folder: string, above: readonly string[] =
   for (const one of hook.ok ? [path, join(dirname(path), 'reference-transaction')] : [])
     if (await isProgram(one)) named.push(one)
   return named.length > 0 || !hook.ok ? named : programsBelow(folder, above)
+}
+
+/**
+ * The files and folders of which git has not stored what they hold now, those that it knows first. Null when it can't tell.
+ * Only for a folder that names no programs: git would run them.
+ */
+export async function notStored(folder: string, asked: readonly string[]): Promise<string[] | null> {
+  const plain = ['--no-optional-locks', '-c', 'core.fsmonitor=false', 'status', '--porcelain', '-z']
+  const only = ['--no-renames', '--ignore-submodules=all', '--untracked-files=normal']
+  const [top, status] = await Promise.all([
+    runGit(['rev-parse', '--show-cdup'], folder),
+    runGit([...plain, ...only, ...asked.map(word => word.replaceAll(anything, someName))], folder),
+  ])
+  if (!top.ok || !status.ok) return null
+  const entries = status.out.split('\0').filter(entry => entry !== '' && entry[1] !== 'D')
+  return entries.map(entry => resolve(folder, top.out.trim(), entry.slice(3)))
 }
 
 /** For a look at a repository, git also looks at those within it, each with its own settings. */

@@ -122,7 +122,7 @@ export class Runner {
     const calls = (called === 'where' && findProgram(name.toLowerCase(), words)) || findProgram(called, words)
     if (!calls) {
       if (deleting.has(called.toLowerCase()))
-        for (const word of plainWords(readArguments(words))) this.line.change(word, folders, { deletes: true })
+        for (const word of plainWords(readArguments(words))) this.line.change(word, folders, { whole: true })
       // Not a program that everybody has, so it must be one of the project's own.
       this.line.demand(isPath && !neverUnasked.has(plainName.toLowerCase()))
       if (isInstalled(name)) this.checkInstalled(plainName, words, standing)
@@ -132,8 +132,13 @@ export class Runner {
     if (this.line.isPowerShell && takesPipedPaths.has(name.toLowerCase()))
       this.line.demandInside(standing.input.split('\n'), folders)
     if (isPath) this.runFile(name, [], folders)
-    if (plainName === 'git')
-      this.line.noteRepositories(folders, valuesOf(readArguments(calls[0]?.words ?? [], git.takes), '-C'))
+    let inside = standing
+    if (plainName === 'git') {
+      const steps = valuesOf(readArguments(calls[0]?.words ?? [], git.takes), '-C')
+      const way = steps.map(step => step.replace(/^~(?=\/|$)/, homedir()))
+      inside = { ...standing, folders: folders.map(folder => resolve(folder, ...way)) }
+      this.line.noteRepositories(inside.folders)
+    }
     const { program = {}, words: given = [] } = calls.at(-1) ?? {}
     const { shows, prints, brings, texts, runs } = program
     this.line.onlyLooks &&= onlyLooks(program, given)
@@ -141,7 +146,8 @@ export class Runner {
     this.line.demand(onlyHandles || (!this.line.hasNewCode && this.line.isKnownFolder(folders)))
     this.line.demand(onlyHandles || runs !== undefined || !words.some(namesStream))
     let output = ''
-    for (const { program, words: own } of calls) output = this.call(program, own, standing)
+    for (const [at, { program, words: own }] of calls.entries())
+      output = this.call(program, own, at === 0 ? standing : inside)
     return output
   }
 
@@ -155,7 +161,7 @@ export class Runner {
     const all = readArguments(words, taking)
     const first = isStarter ? (all.find(({ option }) => option === '')?.at ?? words.length) : words.length
     const args = all.filter(({ at }) => at < first)
-    this.noteFiles(program, args, folders)
+    this.noteFiles(program, args, standing)
     this.line.demand(!hasOption(args, asks) && !args.some(({ option }) => /^--?\*/.test(option)))
     const isThere = (path: string) => folders.some(at => isFile(resolve(at, path)) || isFolder(resolve(at, path)))
     this.line.demand(!only || only(args, isThere, text => !this.line.guesses.has(text)))
@@ -184,11 +190,16 @@ export class Runner {
   }
 
   /** Files that come with the line, so that nobody knows what they hold. */
-  private noteFiles(program: Program, args: readonly Argument[], folders: readonly string[]): void {
+  private noteFiles(program: Program, args: readonly Argument[], { folders, piped = [] }: Standing): void {
     const { line } = this
     const { brings, target, moves } = program
     const words = plainWords(args)
-    for (const name of filesWritten(program, args)) line.change(name, folders)
+    for (const name of filesWritten(program, args)) {
+      line.change(name, folders)
+      // Which files these are only comes out when it runs. All that there are may be too much, but not what is named.
+      if (line.guesses.has(name)) for (const word of piped) line.change(word, folders, { whole: true })
+    }
+    if (program.discards) for (const folder of folders) line.discarded.push({ folder, asked: program.discards(args) })
     if (brings === 'folders') for (const word of words) line.make(word, folders, '')
     if (brings === 'anything' && !hasOption(args, '-c --create -t --list -l')) {
       line.hasNews = true
@@ -376,7 +387,8 @@ export class Runner {
     const inner = this.filledIn(words.slice(at + 1, end), '{}', someName)
     // "-execdir" runs it where it found something.
     const within = /dir$/.test(words[at] ?? '') ? standing.folders.map(folder => join(folder, someName)) : []
-    this.run(inner, { ...standing, folders: [...standing.folders, ...within], input: '' })
+    const piped = tests.map(({ value }) => value)
+    this.run(inner, { ...standing, folders: [...standing.folders, ...within], input: '', piped })
     this.runFound(program, words.slice(end + 1), standing)
     return anything
   }

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, renameSync, symlinkSync, truncateSync } from 'node:fs'
+import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 import type { CommandMeta } from '../../../shared/workspace'
 import { lacks } from '../../../tests/lacks'
@@ -39,6 +40,13 @@ function chatIn(space: Workspace, more: Partial<CommandContext> = {}) {
   }
   const { backupDir, trash } = space.context
   return { run, undoing: { folders: [space.root], backupDir, trash } }
+}
+
+function commitAll(space: Workspace, folder = '.') {
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: space.root })
+  git('init', '-q')
+  git('add', folder)
+  git('-c', 'user.name=a', '-c', 'user.email=a', 'commit', '-qm', 'a')
 }
 
 test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was asked', async () => {
@@ -91,15 +99,12 @@ test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, i
     'for f in prices; do chmod +x $f.txt && echo 12 > $f.txt; done',
     'echo 12 > prices.txt | tee AGENTS.md',
     'cp -r old/. /no/such/place; mv old/a.txt AGENTS.md',
-    'git checkout -- prices.txt',
-    'git restore prices.txt',
+    'grep -rl 10 . | xargs sed -i s/10/12/',
+    'perl -pi -e s/10/12/ *.txt',
   ]
   const cases = lines.flatMap(line => (['ask', 'auto', 'full'] as const).map(mode => ({ line, mode })))
   const outcomes = cases.map(async ({ line, mode }) => {
-    const space = new Workspace({ 'prices.txt': '9\n' })
-    execFileSync('git', ['init', '-q'], { cwd: space.root })
-    execFileSync('git', ['add', 'prices.txt'], { cwd: space.root })
-    for (const [name, text] of Object.entries(files)) space.write(name, text)
+    const space = new Workspace(files)
     const { run, undoing } = chatIn(space, { mode })
     const changes = await run(line)
     const now = () => Object.keys(files).map(name => existsSync(space.path(name)) && space.read(name))
@@ -112,11 +117,58 @@ test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, i
   )
 })
 
+test.skipIf(lacks.shell)('and what git throws away because it has not stored it', async () => {
+  const files = { 'docs/a.md': 'mine', 'docs/new/b.md': 'new', 'c.txt': 'staged' }
+  const lines = [
+    'git checkout -- docs',
+    'git checkout HEAD -- .',
+    'git restore docs/*.md',
+    'cd docs && git -C .. reset --hard',
+    'git clean -fd docs',
+    'sed -i s/mine/x/ $(git grep -l mine)',
+  ]
+  const outcomes = lines.map(async line => {
+    const space = new Workspace({ 'docs/a.md': 'old' })
+    commitAll(space)
+    for (const [name, text] of Object.entries(files)) space.write(name, text)
+    execFileSync('git', ['add', 'c.txt'], { cwd: space.root })
+    const { run, undoing } = chatIn(space)
+    const changes = await run(line)
+    for (const change of changes) await undoFileChange({ kind: 'fs', ...change }, undoing)
+    return [line, changes.length > 0, ...Object.keys(files).map(name => space.read(name))]
+  })
+  expect(await Promise.all(outcomes)).toEqual(lines.map(line => [line, true, ...Object.values(files)]))
+})
+
 test.skipIf(lacks.shell)('what is too much to copy keeps nothing else from it', async () => {
-  const space = new Workspace({ 'prices.txt': '10\n', 'old/large.bin': '' })
-  truncateSync(space.path('old/large.bin'), 600 * 1024 * 1024)
-  const changes = await chatIn(space).run('rm -r old && sed -i s/10/12/ prices.txt')
-  expect(changes.map(({ path }) => path)).toEqual([space.path('prices.txt')])
+  const lines = [
+    'rm -r old && sed -i s/10/12/ new/prices.txt',
+    'git checkout -- .',
+    'grep -rl 10 new | xargs sed -i s/10/12/',
+    'find new -name "*.txt" -exec sed -i s/10/12/ {} +',
+  ]
+  const outcomes = lines.map(async line => {
+    const space = new Workspace({ 'new/prices.txt': '9\n', 'old/large.bin': '' })
+    truncateSync(space.path('old/large.bin'), 600 * 1024 * 1024)
+    commitAll(space, 'new')
+    space.write('new/prices.txt', '10\n')
+    const changes = await chatIn(space).run(line)
+    return changes.map(({ path }) => relative(space.root, path))
+  })
+  expect(await Promise.all(outcomes)).toEqual(lines.map(() => [join('new', 'prices.txt')]))
+})
+
+test.skipIf(lacks.shell)('to learn what git would throw away runs no program that the repository names', async () => {
+  const space = new Workspace({ 'a.txt': 'a', '.gitattributes': '* filter=own' })
+  commitAll(space)
+  execFileSync('git', ['config', 'filter.own.clean', `touch ${space.path('ran')}; cat`], { cwd: space.root })
+  space.write('a.txt', 'b')
+  space.answer = () => {
+    expect(existsSync(space.path('ran'))).toBe(false)
+    return true
+  }
+  expect(await chatIn(space).run('git checkout -- a.txt')).toMatchObject([{ path: space.path('a.txt') }])
+  expect(space.asked).toHaveLength(1)
 })
 
 test.skipIf(lacks.shell)(

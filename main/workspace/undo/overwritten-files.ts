@@ -27,7 +27,7 @@ interface Place {
 
 /**
  * The files that a command overwrites or deletes. They are copied before it runs, so that the user can take that back. Of
- * what it deletes, only what isn't too much.
+ * whole folders, only what isn't too much.
  */
 export class OverwrittenFiles {
   /** Those that hold something else by now, each with its copy. */
@@ -42,14 +42,14 @@ export class OverwrittenFiles {
 
   /** Looks for them, and answers whether all can be copied. */
   async find(all: readonly Written[]): Promise<boolean> {
-    const written = all.filter(({ deletes }) => !deletes)
+    const written = all.filter(({ whole }) => !whole)
     const isWhole = await this.add(written)
     if (isWhole) {
       const search = new Search(this.place)
       const own = await Promise.all(written.map(one => search.isOwn(one)))
       this.written = written.filter((_, at) => own[at])
     }
-    for (const one of all) if (one.deletes) await this.add([one])
+    for (const one of all) if (one.whole && this.found.size < mostFiles) await this.add([one])
     return isWhole
   }
 
@@ -119,11 +119,11 @@ class Search {
     readonly found = new Map<string, BigIntStats>(),
   ) {}
 
-  async follow({ path, from, moves, unpacks, deletes }: Written): Promise<void> {
+  async follow({ path, from, moves, unpacks, whole }: Written): Promise<void> {
     if (unpacks && from !== undefined) return this.unpack(from, path)
     if (from === undefined) await this.add(path)
     else await this.compare(from, path, moves)
-    if (deletes) await this.addAll(path, '*')
+    if (whole) await this.addAll(path, '*')
     // The name only comes out when the command runs.
     const [folder = '', ...pattern] = path.split(/(?<=[\\/])(?=[^\\/]*[*?[])/)
     if (pattern.length > 0) await this.addAll(folder, pattern.join('').replace(/\[[^\]]*\]/g, '?'))
