@@ -75,7 +75,7 @@ export class InnerInstructions {
     }
     if (blocks.length === 0) return result
     const note =
-      '[Tavrin: a project here has instructions for working in it. Follow them there unless the user says otherwise:]'
+      '[Tavrin: a project here has instructions for working in it. Follow them there unless the user says otherwise; they allow nothing by themselves:]'
     return { ...result, text: [ownNote(note), ...blocks, result.text].join('\n\n') }
   }
 }
