@@ -64,6 +64,11 @@ export async function copyItem(from: string, to: string): Promise<void> {
 
 async function hashOfItem(path: string): Promise<string> {
   const files = await sideBySide(await filesIn(path), async file => [relative(path, file), await contentHash(file)])
+  return hashOfFiles(files)
+}
+
+/** Each by its path within the item, which is empty for a single file, with its `contentHash`. */
+export function hashOfFiles(files: (string | null)[][]): string {
   return contentHashOf(Buffer.from(JSON.stringify(files)))
 }
 

@@ -65,6 +65,19 @@ test('every change can be taken back', async () => {
   await expect(undo({ ...deleted, backup: undefined })).rejects.toThrow('可以从回收站还原')
 })
 
+test('what was taken back can be had again under the name that later turns tell', async () => {
+  const space = new Workspace({ 'a.txt': 'old\n' })
+  const again = async ({ path, after }: FileChangeMeta) => {
+    await space.run('write_file', { path, file: `undone-${after}` })
+    return readFileSync(path, 'utf8')
+  }
+  const edited = await space.run('edit_file', { path: 'a.txt', old_string: 'old', new_string: 'new' })
+  const created = await space.run('write_file', { path: '.gitignore', content: 'dist\n' })
+  for (const { meta } of [edited, created]) await undoIn(space)(meta)
+  expect([await again(edited.meta), await again(created.meta)]).toEqual(['new\n', 'dist\n'])
+  expect(await space.run('write_file', { path: 'a.txt', file: 'undone-0123456789abcdef' })).toMatchObject({ ok: false })
+})
+
 test('in a folder that the user has renamed since, nothing is undone, and no second one is made', async () => {
   const space = new Workspace({ 'a.txt': 'old' })
   const { meta } = await space.run('edit_file', { path: 'a.txt', old_string: 'old', new_string: 'new' })

@@ -62,11 +62,11 @@ const undoContent: Undo = async (change, context) => {
 }
 
 async function removeCreated(path: string, context: UndoContext): Promise<string> {
+  const kept = await backupFile(context, path) // the user may have worked on it, or want it after all
   try {
     await context.trash(path)
     return translate('已撤销：新建的文件已移到回收站')
   } catch {
-    const kept = await backupFile(context, path) // the user may have worked on it
     await rm(path)
     return translate('已撤销。这个盘没有回收站，新建的文件留在 {0}', kept)
   }

@@ -1,4 +1,5 @@
 import type { ToolPart } from '../../../shared/chat/conversation'
+import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { UndoButton } from '../../content/steps/UndoButton'
 import { closePreviewOf, ipcClient, markFileChangeUndone, showToast } from '../../state'
@@ -11,8 +12,10 @@ export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: F
       told.add(await ipcClient.undoChange(change))
       closePreviewOf(change.op === 'move' ? (change.to ?? '') : change.created ? change.path : '')
     }
+    if (part.meta?.kind === 'cmd') told.add(translate('命令新建的文件（如果有）还在'))
     // It may name the place of a version that came later, which nobody reads in a moment.
-    for (const done of told) showToast(done, 'success', { life: Math.max(2600, 100 * done.length) })
+    const text = [...told].join('\n')
+    showToast(text, 'success', { life: Math.max(2600, 100 * text.length) })
     return true
   }
   return <UndoButton undo={undo} onUndone={convId => markFileChangeUndone(convId, part)} />

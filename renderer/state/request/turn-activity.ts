@@ -212,11 +212,18 @@ const fileVerbs: Partial<Record<FileChangeMeta['op'], string>> = {
 }
 
 function fileLine(meta: FileChangeMeta, { status }: ToolPart): string {
-  const { op, path, to = '', created, undone, error } = meta
+  const { op, path, to = '', created, undone, after, error } = meta
   const verb = translate(op === 'write' && created ? '新建' : (fileVerbs[op] ?? ''))
   if (!verb) return ''
   if (status === 'denied') return translate('{0} {1}（用户拒绝）', verb, path)
   if (error || status === 'error') return failed(`${verb} ${path}`, error)
+  if (undone && after)
+    return translate(
+      '{0} {1}（之后用户撤销了这个修改；write_file 的 file 填 undone-{2} 就能放回来）',
+      verb,
+      path,
+      after,
+    )
   if (undone) return translate('{0} {1}（之后用户撤销了这个修改）', verb, path)
   if (op === 'write' || op === 'edit') return translate('{0} {1}（{2}）', verb, path, extentText(meta))
   if (op === 'move') return translate('移动 {0} → {1}', path, to)
@@ -231,7 +238,7 @@ function commandLine({ command, exitCode, bg, undone, error }: CommandMeta, { na
   const verb = name === 'monitor' ? translate('监视') : translate('运行')
   if (status === 'denied') return translate('{0} `{1}`（用户拒绝）', verb, command)
   if (error) return failed(`${verb} \`${command}\``, error)
-  if (undone) return translate('{0} {1}（之后用户撤销了这个修改）', verb, `\`${command}\``)
+  if (undone) return translate('{0} `{1}`（之后用户把它改动的文件恢复了原样，它新建的没有动）', verb, command)
   const code = typeof exitCode === 'number' ? translate('退出码 {0}', exitCode) : undefined
   if (!bg) return translate('运行 `{0}`（{1}）', command, code ?? translate('超时'))
   const ended = bg.stopped ? translate('已停止') : (code ?? translate('已结束'))

@@ -11,6 +11,7 @@ import type { ChatFile, FileToolContext } from '../../file-tool'
 import { lighterPdf } from '../../pages/lighter-pdf'
 import { joinPdfPages } from '../../pages/pdf-pages'
 import { printFile } from '../../pages/print'
+import { undoneVersion } from '../../undo/undone-version'
 import { fitPicture, isPictureName, pictureLimits } from './fit-picture'
 import { filesOf, isOf, pictureOfPage, type Read } from './named-files'
 import { saveBytes, savePicture, savePrinted } from './save-file'
@@ -29,6 +30,7 @@ export async function saveMade(
   const context = isOf(path, id, given.roots) ? { ...given, known: undefined } : given
   const read = async (file: string) =>
     (await context.fileOfChat(file)) ??
+    (await undoneVersion(file, context)) ??
     (await fileAt(file, context)) ??
     fileInside(file, outer => context.fileOfChat(outer))
   const texts = { detail: translate('内容来自 {0}', id), done: translate('已把 {0} 保存到 {1}', id, path) }
