@@ -3,10 +3,10 @@ import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/sli
 import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
 import { templateFacts } from './deck/room-for-html'
+import { templatePages } from './deck/sound-pages'
 import { showDrawing } from './drawings/show-drawing'
 import { convertToPng } from './pictures/canvas'
 import { figureSheet, overview, slideSheet } from './pictures/contact-sheets'
-import { templatePages } from './template/own-pages/list-pages'
 import { showOwnPage } from './template/own-pages/show-page'
 
 /** Most decks need none of it. */

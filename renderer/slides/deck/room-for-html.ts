@@ -1,7 +1,9 @@
 import type { JobPayload, JobResult } from '../../../shared/slides/jobs'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
-import type { FrameBox, TemplateFrames } from '../../../shared/slides/template-frames'
+import type { FrameBox, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { boxOf, rightOf } from '../layouts/pieces/geometry'
+import { layers } from '../layouts/pieces/shapes'
+import type { Ground } from '../look/ground'
 import { GroundPainter } from '../look/ground-painter'
 import { readTemplateFrames } from '../template'
 import { templateTheme } from './template-theme'
@@ -13,20 +15,46 @@ export async function templateFacts({ template }: JobPayload<'template:facts'>):
   return { typefaces: typefaces.filter(Boolean), free: content.body && boxOf(content.body) }
 }
 
-/** The room for titles and content ends where the company has drawn something. */
+/**
+ * The room for words ends where the company has drawn something. A page of the old talk on which none can be read gives way to
+ * the layout for such pages.
+ */
 export async function framesWithFreeRoom(template: TemplateParts, painter: GroundPainter): Promise<TemplateFrames> {
-  const frames = readTemplateFrames(template)
-  const { content } = frames
-  const { title, body, under: els, part } = content
-  const ground = await painter.beneathWords(
-    { els, part },
-    templateTheme({ theme: 'clarity', title: '', slides: [] }, frames),
-  )
-  const free = (place: FrameBox) => {
-    const room = ground.freeRoom(place)
-    // What stands in the middle stays there.
-    const aside = place.align === 'c' ? Math.max(room.x - place.x, rightOf(place) - rightOf(room)) : 0
-    return { ...place, ...room, ...(aside && { x: place.x + aside, w: place.w - 2 * aside }) }
+  const onSlides = readTemplateFrames(template)
+  const onLayouts = readTemplateFrames({ ...template, slides: [] })
+  const theme = templateTheme({ theme: 'clarity', title: '', slides: [] }, onSlides)
+  async function firstLegible(...frames: (TemplateFrame | undefined)[]): Promise<TemplateFrame | undefined> {
+    for (const frame of frames) {
+      if (!frame) continue
+      const { title, body, sub, under, part } = frame
+      const ground = await painter.beneathWords({ els: layers(under, title?.plate), part }, theme)
+      if ([title, body].some(place => place && !ground.takesWords(place))) continue
+      const [freeTitle, freeBody, freeSub] = [title, body, sub].map(place => place && freeIn(place, ground))
+      return { ...frame, title: freeTitle, body: freeBody, sub: freeSub }
+    }
   }
-  return { ...frames, content: { ...content, title: title && free(title), body: body && free(body) } }
+  const own = await firstLegible(onSlides.content)
+  const content = own ?? (await firstLegible(onLayouts.content)) ?? onLayouts.content
+  const frames = own ? onSlides : onLayouts
+  return {
+    ...frames,
+    content,
+    cover: (await firstLegible(frames.cover, onLayouts.cover)) ?? coverLike(content),
+    section: await firstLegible(frames.section),
+    end: await firstLegible(frames.end),
+  }
+}
+
+/** Where there is none, a cover is a page with large words in the room for content. */
+function coverLike({ title, body, ...frame }: TemplateFrame): TemplateFrame | undefined {
+  if (!title || !body) return undefined
+  const place = { ...title, ...boxOf(body), h: 0.55 * body.h, color: body.color, plate: undefined }
+  return { ...frame, role: 'cover', title: { ...place, size: 40, anchor: 'bottom' } }
+}
+
+function freeIn(place: FrameBox, ground: Ground): FrameBox {
+  const room = ground.freeRoom(place)
+  // What stands in the middle stays there.
+  const aside = place.align === 'c' ? Math.max(room.x - place.x, rightOf(place) - rightOf(room)) : 0
+  return { ...place, ...room, ...(aside && { x: place.x + aside, w: place.w - 2 * aside }) }
 }

@@ -13,20 +13,23 @@ export class GroundPainter {
     private readonly templateMedia: Record<string, string>,
   ) {}
 
-  /** All of a slide but its letters: also what marks them, and the words that decorate a company's pages. */
-  async beneathWords(slide: LaidSlide, theme: DeckTheme): Promise<Ground> {
+  /**
+   * All of a slide but its letters: also what marks them, and the words that decorate a company's pages. `withWords`: all of
+   * it.
+   */
+  async beneathWords(slide: LaidSlide, theme: DeckTheme, withWords = false): Promise<Ground> {
     const { w, h } = this.page
-    const picture = await this.picture(theme, slide)
+    const picture = await this.picture(theme, slide, withWords ? '' : withoutLetters)
     const pen = newCanvas(grainsOf(this.page), theme.bg)
     if (picture) pen.drawImage(picture, 0, 0, w / grain, h / grain)
     return new Ground(this.page, pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data)
   }
 
   /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
-  private async picture(theme: DeckTheme, slide: LaidSlide): Promise<HTMLImageElement | undefined> {
+  private async picture(theme: DeckTheme, slide: LaidSlide, style: string): Promise<HTMLImageElement | undefined> {
     const holder = document.createElement('template')
     const stage = { theme, page: this.page, templateMedia: this.templateMedia, partsOnly: false }
-    holder.innerHTML = withoutLetters + renderStage(slide, stage)
+    holder.innerHTML = style + renderStage(slide, stage)
     for (const live of holder.content.querySelectorAll('iframe, video')) live.remove()
     // A picture inside a picture can't fetch anything, and need not be larger than a ground.
     for (const picture of holder.content.querySelectorAll('img')) {

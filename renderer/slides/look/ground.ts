@@ -1,3 +1,4 @@
+import { commonest } from '../../../shared/basics/commonest'
 import { colorOfChannels, luminance } from '../../../shared/slides/colors'
 import type { Box, Size } from '../../../shared/slides/elements'
 import { areaOf, grown, overlapOf } from '../layouts/pieces/geometry'
@@ -43,21 +44,28 @@ export class Ground {
     })
   }
 
+  /** Light words or dark ones can be read nearly everywhere in the box. */
+  takesWords(box: Box): boolean {
+    return ['#FFFFFF', '#000000'].some(color => this.readable(color, box, 3) > 0.9)
+  }
+
+  /** Nothing in the box is seen on one of them only. */
+  looksLike(other: Ground, box: Box): boolean {
+    return this.pixelsIn(box).every(i =>
+      [0, 1, 2].every(channel => this.rgba[4 * i + channel] === other.rgba[4 * i + channel]),
+    )
+  }
+
   /** The colour that most of the box has, or nearly. */
   main(box: Box): string {
-    const pixels = this.pixelsIn(box)
     const channelsAt = (i: number) => [...this.rgba.subarray(4 * i, 4 * i + 3)]
-    const shadeOf = (i: number) =>
-      channelsAt(i)
-        .map(value => value >> 4)
-        .join()
-    const most = mostCommon(pixels.map(shadeOf))
-    return colorOfChannels(channelsAt(pixels.find(i => shadeOf(i) === most) ?? 0))
+    const shadeOf = (i: number) => `${channelsAt(i).map(value => value >> 4)}`
+    return colorOfChannels(channelsAt(commonest(this.pixelsIn(box), shadeOf)[0] ?? 0))
   }
 
   /** The largest share of the box in which there is no edge. */
   evenness(box: Box): number {
-    const field = mostCommon(this.pixelsIn(box).map(i => this.fields[i]))
+    const field = this.fieldIn(box)
     return this.shareOf(box, i => this.fields[i] === field)
   }
 
@@ -68,7 +76,7 @@ export class Ground {
   freeRoom(box: Box): Box {
     const around = grown(box, margin)
     const inside = this.pixelsIn(around)
-    const field = mostCommon(inside.map(i => this.fields[i]))
+    const field = this.fieldIn(around)
     const usual = luminance(this.main(box)) + 0.05
     const isFree = (i: number) => {
       const ratio = ((this.light[i] ?? 0) + 0.05) / usual
@@ -77,6 +85,10 @@ export class Ground {
     const free = largestBox(inside, grainsOf(this.page).w, isFree)
     const room = overlapOf(grown(free, -margin), box)
     return areaOf(room) > 0.5 * areaOf(box) ? room : box
+  }
+
+  private fieldIn(box: Box): number | undefined {
+    return this.fields[commonest(this.pixelsIn(box), i => this.fields[i])[0] ?? 0]
   }
 
   private shareOf(box: Box, holds: (pixel: number) => boolean): number {
@@ -109,12 +121,6 @@ function largestBox(pixels: number[], width: number, isFree: (pixel: number) => 
     }
   }
   return largest
-}
-
-function mostCommon<Value>(values: Value[]): Value | undefined {
-  const counts = new Map<Value, number>()
-  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
-  return [...counts].reduce<[Value?, number?]>((most, one) => (one[1] > (most[1] ?? 0) ? one : most), [])[0]
 }
 
 /** What is written keeps that far from what is drawn. */

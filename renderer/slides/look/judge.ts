@@ -1,7 +1,13 @@
 import { ellipsize } from '../../../shared/basics/values'
 import { colorOfChannels } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import { type LaidSlide, type LayoutResult, markedWords, type SlideElement } from '../../../shared/slides/elements'
+import {
+  type Box,
+  type LaidSlide,
+  type LayoutResult,
+  markedWords,
+  type SlideElement,
+} from '../../../shared/slides/elements'
 import type { PageWords, SeenLine } from '../../../shared/slides/template-pages'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
@@ -12,7 +18,7 @@ import { elementHtml, type StageOptions } from '../stage/stage'
 import type { Ground } from './ground'
 import type { GroundPainter } from './ground-painter'
 import { isContent, leastContrast } from './legible'
-import { hides, lintSlide } from './lint'
+import { lintSlide } from './lint'
 import { linesOf } from './seen-words'
 
 /**
@@ -31,16 +37,19 @@ export async function judge(laid: LayoutResult, { slides }: DeckSpec, painter: G
     // What is too much for a layout comes out small: that has been said.
     if (isByHand || !laid.warnings.some(told => told.startsWith(at))) lintSlide(els, { page, warn, isByHand })
     const filled = slide.filled?.words.map(({ text, lines }) => ({ text: `"${ellipsize(text, 24)}"`, lines })) ?? []
-    for (const { text, lines } of filled)
-      if (els.some(one => hides(one) && lines.some(({ box }) => liesInside(box, one, 2))))
-        warn(`something is drawn over ${text} — move one of them`)
     const words = [...filled, ...els.flatMap(element => wordsOf(element, stage) ?? [])]
     const ground = await painter.beneathWords(withoutMarks(slide), theme)
+    const seen = await painter.beneathWords(withoutMarks(slide), theme, true)
     const isTold = ({ text }: PageWords) => laid.warnings.some(told => told.startsWith(at) && told.includes(text))
     for (const [place, text] of words.entries()) {
       // A canvas tells by their numbers which of its elements overlap.
       const others = slides[i]?.layout === 'canvas' ? [] : words.slice(0, place)
-      const fault = !isTold(text) && faultOf(text, others, ground, place < filled.length ? asDesigned : leastContrast)
+      const isOwn = place < filled.length
+      const isCovered = text.lines.some(line => partsOf(line).some(part => ground.looksLike(seen, part)))
+      const fault =
+        !isTold(text) &&
+        (faultOf(text, others, ground, isOwn ? asDesigned : leastContrast) ??
+          ((isCovered && covered) || (isOwn && isSmall(text, ground) && tooSmall)))
       if (fault) warn(`${text.text} ${fault}`)
     }
     for (const text of els.flatMap(element => faultInside(element, stage))) warn(text)
@@ -53,18 +62,13 @@ function wordsOf(element: SlideElement, stage: StageOptions): PageWords | undefi
 }
 
 /** In their own places, a company's people may write paler than others would. */
-const asDesigned = () => 1.8
+const asDesigned = 1.8
 
-function faultOf(
-  { lines }: PageWords,
-  others: PageWords[],
-  ground: Ground,
-  least: (size: number) => number,
-): string | undefined {
+function faultOf({ lines }: PageWords, others: PageWords[], ground: Ground, least: number): string | undefined {
   if (lines.some(({ box }) => !liesInside(box, ground.page, 2))) return 'runs off the page — shorten it, or move it'
   const other = others.find(one => one.lines.some(line => lines.some(own => areMixed(own, line))))
   if (other) return `stands on ${other.text} — move or shorten one of them`
-  if (lines.some(line => isPale(line, ground, least(line.size))))
+  if (lines.some(line => isPale(line, ground, least)))
     return 'can hardly be read on what lies under it — give it another colour or place'
   if (lines.some(line => isOverEdge(line, ground)))
     return 'runs over the edge of something that is drawn there — shorten it, or move one of them'
@@ -75,21 +79,32 @@ function areMixed(one: SeenLine, other: SeenLine): boolean {
   return w > 3 && h > 0.1 * Math.min(one.size, other.size)
 }
 
+/** At the foot of a page it may be. */
+const isSmall = ({ lines }: PageWords, { page }: Ground) =>
+  lines.some(({ size, box }) => size < 10.5 && box.y < 0.9 * page.h)
+
+const tooSmall = 'is too small to read from the back of a room — shorten it'
+const covered = 'is covered by something that is drawn over it — move one of them'
+
 /** A line is too pale if only one of its words is. */
-function isPale({ box, size, color }: SeenLine, ground: Ground, least: number): boolean {
-  const own = colorOfChannels((color.match(/\d+/g) ?? []).slice(0, 3).map(Number))
+function isPale(line: SeenLine, ground: Ground, least: number): boolean {
+  const own = colorOfChannels((line.color.match(/\d+/g) ?? []).slice(0, 3).map(Number))
+  return partsOf(line).some(part => ground.readable(own, part, least) < 0.5)
+}
+
+/** About as long as a word. */
+function partsOf({ box, size }: SeenLine): Box[] {
   const count = Math.max(1, Math.floor(box.w / (3 * size)))
   const w = box.w / count
-  const parts = Array.from({ length: count }, (_, i) => ({ ...box, x: box.x + i * w, w }))
-  return parts.some(part => ground.readable(own, part, least) < 0.5)
+  return Array.from({ length: count }, (_, i) => ({ ...box, x: box.x + i * w, w }))
 }
 
 /** A line, or the end of what they stand on. On a photograph or a pattern, words are meant to stand on all that it shows. */
-function isOverEdge({ box, size }: SeenLine, ground: Ground): boolean {
+function isOverEdge(line: SeenLine, ground: Ground): boolean {
   // A number may fill its disc.
-  if (box.w < 1.5 * size) return false
-  const share = ground.evenness(grown(box, 2, 0))
-  return share < 0.97 && share > 0.5
+  if (line.box.w < 1.5 * line.size) return false
+  const [whole = 1, ...parts] = [line.box, ...partsOf(line)].map(box => ground.evenness(grown(box, 2, 0)))
+  return whole > 0.5 && (whole < 0.97 || parts.some(share => share < 0.9))
 }
 
 /** Marked words stand on their strip, and others beside them don't. */

@@ -19,8 +19,8 @@ const aside = [...feet, 'Date', 'Logo', 'Watermark', 'Mark']
 
 export const isContent = ({ tpl, name = '' }: SlideElement) => !tpl && !aside.includes(name)
 
-/** What words of that size need to be read from afar. */
-export const leastContrast = (size: number): number => (size >= 20 ? 2.4 : 3)
+/** What words need to be read from afar. */
+export const leastContrast = 3
 
 /**
  * The one rule for the colour of words: one that can't be read where it stands becomes the colour of the theme that can be
@@ -55,17 +55,17 @@ function inReadableColors(
   const isFoot = feet.includes(element.name ?? '')
   if (!isContent(element) && !isFoot) return element
   if (element.t === 'math') {
-    const color = readableOn(ground, [{ box: element, size: element.size }], theme)
+    const color = readableOn(ground, [{ box: element }], theme)
     return isOurs(element.color) ? { ...element, color: color(element.color) } : element
   }
   if (element.t === 'chart' || element.t === 'table') {
     const bg = ground.main(element)
-    const text = readableOn(ground, [{ box: element, size: 16 }], theme)(theme.text)
+    const text = readableOn(ground, [{ box: element }], theme)(theme.text)
     const isClear = text === theme.text && contrast(theme.accent, bg) >= 3
     return isClear ? element : { ...element, ground: { bg, text } }
   }
   if (element.t !== 'text') return element
-  const color = readableOn(ground, linesOf(element, stage), theme, isFoot ? () => 1.5 : leastContrast)
+  const color = readableOn(ground, linesOf(element, stage), theme, isFoot ? 1.5 : leastContrast)
   const readable = (own: string) => (isOurs(own) ? color(own) : own)
   const paras = element.paras.map(para => ({
     ...para,
@@ -76,13 +76,12 @@ function inReadableColors(
 
 function readableOn(
   ground: Ground,
-  lines: Omit<SeenLine, 'color'>[],
+  lines: Pick<SeenLine, 'box'>[],
   { text, onAccent }: DeckTheme,
   least = leastContrast,
 ) {
   const width = sum(lines.map(({ box }) => box.w))
-  const shareOf = (color: string) =>
-    sum(lines.map(({ box, size }) => ground.readable(color, box, least(size)) * box.w)) / width
+  const shareOf = (color: string) => sum(lines.map(({ box }) => ground.readable(color, box, least) * box.w)) / width
   const inks = [text, onAccent, white, '#000000']
   // Of two that can be read as well, light words stay light.
   const clearest = (color: string) =>

@@ -1,7 +1,6 @@
 import {
   type Box,
   type EllipseElement,
-  type ImageElement,
   type MathElement,
   markedWords,
   type RectElement,
@@ -51,8 +50,6 @@ function* findings(els: SlideElement[], page: Box): Generator<Finding> {
   for (const words of els.filter(element => element.t === 'text' || element.t === 'math')) {
     yield* againstFills(words, filled, placeOf)
     yield* againstFrames(words, frames, filled, placeOf)
-    const over = els.slice(placeOf(words)).find(one => hides(one) && liesInside(lettersIn(words), one, tolerance))
-    if (over) yield [`over ${placeOf(over)}`, `something is drawn over ${quoted(words)} — move one of them`]
     if (words.t === 'text' && words.size < 10.5 && words.name !== 'Label') {
       const size = Math.round(words.size * 10) / 10
       const text = `${quoted(words)} is ${size} pt — too small to read from the back of a room (points ≥ 14, captions ≥ 11)`
@@ -64,10 +61,6 @@ function* findings(els: SlideElement[], page: Box): Generator<Finding> {
     yield [`edge ${placeOf(shape)}`, text]
   }
 }
-
-/** What lies under it isn't seen. */
-export const hides = (one: SlideElement): one is Shape | ImageElement =>
-  one.t === 'image' || ((one.t === 'rect' || one.t === 'ellipse') && isFilled(one) && (one.alpha ?? 1) > 0.5)
 
 function* emptyBoxes(els: SlideElement[], page: Box): Generator<Finding> {
   const shapes = shapesIn(els)

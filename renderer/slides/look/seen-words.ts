@@ -36,7 +36,9 @@ function linesOfText(words: Node): SeenLine[] {
   }
   const range = document.createRange()
   range.selectNodeContents(words)
+  const size = Number.parseFloat(fontSize)
+  // The space at which a line was broken is a box of its own.
   return [...range.getClientRects()]
-    .filter(({ width }) => width > 2)
-    .map(rect => ({ box: inkOf(rect), size: Number.parseFloat(fontSize), color }))
+    .filter(({ width }) => width > 0.35 * size)
+    .map(rect => ({ box: inkOf(rect), size, color }))
 }

@@ -29,6 +29,7 @@ export function chooseExamples(slides: ExampleSlide[]): Examples {
       slide.layout.part,
       !!slide.background && slide.context.ground,
       edgeLooks(slide).map(({ box }) => box),
+      Math.round((titleWord(slide, false)?.box.y ?? 0) / 8),
     ])
   const frames = pages.map(frameIn)
   const alike = (slide: ExampleSlide) => frames.filter(frame => frame === frameIn(slide)).length
@@ -51,30 +52,17 @@ function isUsualPage(slide: ExampleSlide): boolean {
   return title.x < 0.25 * page.w || isInMiddle(title, page)
 }
 
-/** None when the slide adds nothing to its layout. */
+/** None when the slide adds nothing to its layout. Its places may still be empty. */
 export function contentFrame(slide: ExampleSlide): TemplateFrame | undefined {
-  const [title, looks, { layout }] = [titleWord(slide, false), edgeLooks(slide), slide]
-  const isPlain = looks.length === 0 && !slide.background
-  if (!title || (isPlain && layout.title && isNearTop(layout.title, pageOf(slide)))) return undefined
+  const [word, looks, { layout, places }] = [titleWord(slide, false), edgeLooks(slide), slide]
+  const title = word?.box ?? places.title
+  if (!title) return undefined
+  const isPlaced = !!layout.title && Math.abs(middleDown(layout.title) - middleDown(title)) < 20
+  if (looks.length === 0 && !slide.background && isPlaced && isNearTop(title, pageOf(slide))) return undefined
+  // A box that somebody has typed into is only as wide as its words, unless it is seen.
+  const { x, w } = !word || word.ph || title.plate ? title : roomBelow(title, pageOf(slide))
   const body = bodyOf(slide, title)
-  // A box that somebody has typed into is only as wide as its words.
-  const { x, w } = title.ph ? title.box : roomBelow(title.box, pageOf(slide))
-  return { ...frameOf(slide, looks), role: 'content', title: { ...title.box, x, w }, body, ...feetOf(slide) }
-}
-
-/** LibreOffice writes slides whose places are empty, and stand elsewhere than its layouts have them. */
-export function emptyFrame(slide: ExampleSlide): TemplateFrame | undefined {
-  const { layout } = slide
-  const { title, body } = slide.places
-  if (!title || titleWord(slide, false)) return undefined
-  const page = pageOf(slide)
-  return {
-    ...frameOf(slide, []),
-    role: 'content',
-    title,
-    body: isRoomy(body, page) ? body : roomBelow(title, page, layout.body),
-    ...feetOf(slide),
-  }
+  return { ...frameOf(slide, looks), role: 'content', title: { ...title, x, w }, body, ...feetOf(slide) }
 }
 
 /** Where it has its own footer and number, its layout's places for them may lie under a logo. */
@@ -138,10 +126,10 @@ export function boundTo({ part, name }: TemplateLayout, under: Sheet['under'], {
 }
 
 /** The place for content, below the title. */
-function bodyOf({ words, layout }: ExampleSlide, title: SlideWord): FrameBox {
+function bodyOf({ words, layout, places }: ExampleSlide, title: FrameBox): FrameBox {
   const { page } = layout.context
-  const top = bottomOf(title.box)
-  const below = words.filter(word => word !== title && word.box.y >= top - 4 && isRoomy(word.box, page))
+  const top = bottomOf(title)
+  const below = words.filter(({ box }) => box !== title && box.y >= top - 4 && isRoomy(box, page))
   const body =
     words.find(({ ph }) => ph === 'body' || ph === 'obj') ?? largest(below, ({ box }) => visibleShare(box, page))
   if (isRoomy(body?.box, page)) {
@@ -150,9 +138,8 @@ function bodyOf({ words, layout }: ExampleSlide, title: SlideWord): FrameBox {
     const { color = body.box.color } = layout.body ?? layout.masterBody ?? {}
     return { ...body.box, color, y, h: Math.max(120, bottomOf(body.box) - y) }
   }
-  return isRoomy(layout.body, page)
-    ? layout.body
-    : roomBelow(title.box, page, body?.box ?? layout.body ?? layout.masterBody)
+  const place = [places.body, layout.body].find(one => isRoomy(one, page))
+  return place ?? roomBelow(title, page, body?.box ?? layout.body ?? layout.masterBody)
 }
 
 /** Where no place is made for content. It looks as words do elsewhere. */

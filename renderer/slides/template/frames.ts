@@ -5,7 +5,7 @@ import type { FrameBox, TemplateFaces, TemplateFrame, TemplateFrames } from '../
 import { boxOf } from '../layouts/pieces/geometry'
 import { pageColors } from './drawing/text'
 import type { PartContext } from './drawing/theme'
-import { boundTo, chooseExamples, contentFrame, emptyFrame, looksOn, pageFrame, roomBelow } from './example-frames'
+import { boundTo, chooseExamples, contentFrame, looksOn, pageFrame, roomBelow } from './example-frames'
 import { type ExampleSlide, readExampleSlide, withLastingFrames } from './example-slide'
 import { isForContent, isHeaded, isRoomy, layoutsOf, type TemplateLayout, visibleShare } from './layouts'
 
@@ -19,7 +19,7 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   )
   const examples = chooseExamples(slides)
   const content =
-    (examples.content && (contentFrame(examples.content) ?? emptyFrame(examples.content))) ??
+    (examples.content && contentFrame(examples.content)) ??
     layoutFrame(examples.content?.layout ?? roles.content, 'content')
   const usual = looksOn(slides)
   const title = content.title && { ...content.title, ...usual.title }

@@ -142,6 +142,12 @@ describe('example slides', () => {
     expect(cover?.title?.color).toBe('#FFFFFF')
   })
 
+  test('of a diagram, nothing stands on new pages', () => {
+    const line = `<p:cxnSp><p:nvCxnSpPr><p:cNvCxnSpPr><a:stCxn id="2" idx="1"/></p:cNvCxnSpPr></p:nvCxnSpPr></p:cxnSp>`
+    const diagram = { shapes: [heading('How it works'), block([0, 60, 300, 40], 'AA0003'), line] }
+    expect(framesOf(design('m', plain), [diagram, diagram]).content).toMatchObject({ part: 'm/obj', under: [] })
+  })
+
   test('several places for words are one only if nothing stands between them', () => {
     const columns = [placeholder('body', [40, 100, 250, 380]), placeholder('body', [620, 100, 300, 380])]
     const bodyWith = (...more: string[]) =>

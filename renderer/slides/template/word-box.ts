@@ -19,7 +19,7 @@ export function wordBox(shape: Element, { context, above }: Pick<Sheet, 'context
   const { face, align = 'l', color = pageColors(context).text, ...look } = lookOfWords(shape, { ...from, far }, context)
   const sizes = descendants(shape, 'rPr').flatMap(run => sizeOf(run, context) ?? [])
   const isTitle = titleTypes.includes(placeholderOf(shape)?.type ?? '')
-  const plate = isTitle ? firstOf(from.shapes, one => one && shapeElement(one, box, context)) : undefined
+  const plate = firstOf(from.shapes, one => one && shapeElement(one, box, context))
   return {
     ...insideInsets(box, from.bodies, context, { w: 20, h: 12 }),
     ...{ color, align, typeface: face.latin, bold: look.bold, italic: look.italic, caps: look.caps },

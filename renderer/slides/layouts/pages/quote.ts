@@ -1,12 +1,11 @@
-import type { Box } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
-import type { Layout, LayoutContext } from '../context'
+import type { Layout } from '../context'
 import { shrink } from '../pieces/fit'
-import { limited, withGap } from '../pieces/geometry'
+import { withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
 import { layers } from '../pieces/shapes'
-import { slideTitle } from '../pieces/slide-title'
+import { roomForSentence, slideTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
 
 const quoteMarkFace: FontTriple = {
@@ -20,8 +19,7 @@ export const layoutQuote: Layout<'quote'> = (slide, context) => {
   const { background } = slide
   const ink = background ? onPhoto : theme
   const title = slide.title && !background ? slideTitle(slide.title, context) : undefined
-  const area =
-    (frame || title) && !background ? areaUnder(title?.bottom, context) : { ...page, x: 120, w: page.w - 240 }
+  const area = (frame || title) && !background ? roomForSentence(title, context) : { ...page, x: 120, w: page.w - 240 }
   const { x, w } = area
   const [quote] = shrink(
     { from: title ? 28 : 32, to: 18 },
@@ -54,10 +52,3 @@ const inMarks = /^(\**)["\p{Pi}\p{Pf}„「『]\s*([^"\p{Pi}\p{Pf}」』]*)["\p{
 /** A large one is drawn before the words. Two quotations keep theirs. */
 const withoutMarks = (words: string) =>
   words.trim().replace(inMarks, (_, stars, text, end) => stars + text.trim() + end)
-
-function areaUnder(title = 100, { frame, contentFrame, top }: LayoutContext): Box {
-  const y = top ?? frame?.body?.y ?? title
-  // A column has none to spare.
-  const aside = limited(0.25 * (contentFrame.w - 500), 60, 70)
-  return { x: contentFrame.x + aside, y, w: contentFrame.w - 2 * aside, h: contentFrame.bottom - y }
-}

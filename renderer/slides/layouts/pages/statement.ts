@@ -1,11 +1,10 @@
-import type { Box } from '../../../../shared/slides/elements'
-import type { Layout, LayoutContext } from '../context'
+import type { Layout } from '../context'
 import { shrink } from '../pieces/fit'
 import { withGap } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import { photoVeil } from '../pieces/media'
 import { bar, layers } from '../pieces/shapes'
-import { type SlideTitle, slideTitle } from '../pieces/slide-title'
+import { roomForSentence, slideTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
 
 export const layoutStatement: Layout<'statement'> = (slide, context) => {
@@ -15,7 +14,7 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
   // Without a template, the title is a small label over the statement.
   const inTemplate = !!frame && !background
   const title = inTemplate && slide.title?.trim() ? slideTitle(slide.title, context) : undefined
-  const area = inTemplate ? areaInTemplate(title, context) : { ...page, x: 96, w: page.w - 192 }
+  const area = inTemplate ? roomForSentence(title, context) : { ...page, x: 96, w: page.w - 192 }
   const { x, w } = area
 
   const stress = background ? '#9FD0FF' : theme.accent
@@ -34,13 +33,8 @@ export const layoutStatement: Layout<'statement'> = (slide, context) => {
     title?.els,
     textAt('Label', label, x, top, background ? ink.muted : ink.accent),
     bar({ x: x - 28, y: y + 4, w: 4, h: statement.h - 8 }, ink.accent),
-    textAt('Statement', statement, x, y, ink.text),
+    textAt('Statement', { ...statement, valign: 'bottom' }, x, y, ink.text),
     textAt('Source', source, x, y + statement.h + 22, ink.muted),
   )
   return { els, bare: !!background }
-}
-
-function areaInTemplate(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {
-  const y = frame?.body?.y ?? (title?.bottom ?? 90) + 24
-  return { x: contentFrame.x + 36, y, w: contentFrame.w - 72, h: contentFrame.bottom - y }
 }

@@ -69,7 +69,8 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: 
         box.w,
         spaced(subtitle.h ? Math.max(14, Math.round(size * 0.78)) : size, 1.4),
       )
-      return { subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? Math.round(size * 0.7) : 0) }
+      const free = limited(box.h - subtitle.h - names.h, 0, Math.round(size * 0.7))
+      return { subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? free : 0) }
     },
     ({ h }) => h <= box.h + 6,
   )

@@ -24,6 +24,12 @@ export function underTitle(text: string, gap: number, context: LayoutContext): [
   return [title.els, { x, y, w, h: bottom - y }]
 }
 
+/** Where a statement or a quotation stands. Its mark is beside it. */
+export function roomForSentence(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {
+  const y = frame?.body?.y ?? title?.bottom ?? 100
+  return { x: contentFrame.x + 60, y, w: contentFrame.w - 120, h: contentFrame.bottom - y }
+}
+
 export function slideTitle(text: string, context: LayoutContext): SlideTitle {
   const box = context.frame?.title
   return box ? titleInTemplate(text, box, context) : ownTitle(text, context)
@@ -33,7 +39,7 @@ function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): S
   const { theme, frame } = context
   const paras = [paragraph(text, theme.accent, { align: box.align })]
   const [block, fits] = fitPlaceholder(context, paras, box, { size: 28, min: 16, max: 44, bold: false, lines: 2 })
-  if (!fits) context.warn(tooLongForTemplate)
+  if (!fits || block.size < 18) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   return {
     els: layers(

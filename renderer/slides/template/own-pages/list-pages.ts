@@ -1,7 +1,6 @@
 import { oneLine } from '../../../../shared/basics/values'
 import type { Box } from '../../../../shared/slides/elements'
 import { hasChinese } from '../../../../shared/slides/fonts'
-import type { JobPayload } from '../../../../shared/slides/jobs'
 import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
@@ -18,10 +17,6 @@ import { inheritedFrom } from './inherited'
 import { isDiagram, type OpenPage, openPage, shapesIn } from './page-tree'
 
 /** What new slides can be made of: the slides that people have drawn, and the layouts on which they only write. */
-export async function templatePages({ template }: JobPayload<'template:pages'>): Promise<TemplatePage[]> {
-  return listPages(template)
-}
-
 export function listPages(template: TemplateParts): TemplatePage[] {
   const read = (one: Omit<TemplatePage, 'places'>) => readPage(template, one) ?? []
   const { slides } = template
@@ -30,7 +25,7 @@ export function listPages(template: TemplateParts): TemplatePage[] {
     .flatMap(({ part, layout }) =>
       read({ name: `slide ${slides.findIndex(one => one.part === part) + 1}`, part, layout }),
     )
-    .filter(({ places }, i, all) => places.length > 0 && all.findIndex(other => isAlike(other.places, places)) === i)
+    .filter(({ places }, i, all) => all.findIndex(other => isAlike(other.places, places)) === i)
   // On a finished deck, layouts that nobody writes on are those that a program came with, and so they are without styles.
   const hasStyles = template.master.xml.includes('<p:txStyles')
   const isFinished = !hasStyles || (slides.length > 3 && drawn.length > slides.length / 2)
@@ -44,7 +39,7 @@ export function listPages(template: TemplateParts): TemplatePage[] {
       .toSorted((one, other) => coloured(one.xml) - coloured(other.xml) || one.xml.length - other.xml.length)
     return written[0]?.page ?? (isFinished ? [] : empty)
   })
-  return [...ofSlides, ...ofLayouts.filter(({ places }) => places.length > 1)]
+  return [...ofSlides, ...ofLayouts].filter(({ places }) => places.length > 1)
 }
 
 /** The plainest slide tells best how its people write. */

@@ -13,7 +13,6 @@ import {
   rootOfSlide,
   withoutAlternatives,
 } from '../nodes'
-import { placeholderOf } from '../placeholders'
 import { openSheet } from '../sheet'
 import type { DrawnSlide } from './draw-page'
 
@@ -82,7 +81,7 @@ export function make(owner: Element, name: string, attributes: Record<string, st
 function emptyPlaces(places: DrawnSlide['above'][number]): Element | undefined {
   const owner = places[0]?.sp
   if (!owner) return undefined
-  const shapes = places.map(({ sp }, i) => {
+  const shapes = places.map(({ sp, type, idx }, i) => {
     const mark = make(owner, 'p:ph')
     const old = placeholderMark(sp)
     for (const name of ['type', 'idx', 'sz', 'orient']) {
@@ -93,12 +92,14 @@ function emptyPlaces(places: DrawnSlide['above'][number]): Element | undefined {
     const fixed = make(owner, 'p:cNvSpPr', {}, make(owner, 'a:spLocks', { noGrp: '1' }))
     const about = make(owner, 'p:nvSpPr', {}, make(owner, 'p:cNvPr', { id: `${i + 2}`, name }), fixed)
     about.append(make(owner, 'p:nvPr', {}, mark))
-    const words = children(child(sp, 'txBody'), 'p').map(one => withoutLook(one))
-    const body = make(owner, 'p:txBody', {}, make(owner, 'a:bodyPr'), make(owner, 'a:lstStyle'), ...words)
-    // Some programs give what stands at the foot nothing of its layout.
-    const isFoot = footTypes.includes(placeholderOf(sp)?.type ?? '')
-    const own = isFoot ? children(sp, 'spPr', 'txBody').map(one => one.cloneNode(true)) : [make(owner, 'p:spPr'), body]
-    return make(owner, 'p:sp', {}, about, ...(own as Element[]))
+    const lines = children(child(sp, 'txBody'), 'p').map(one => withoutLook(one))
+    const body = make(owner, 'p:txBody', {}, make(owner, 'a:bodyPr'), make(owner, 'a:lstStyle'), ...lines)
+    const [settings, words] = children(sp, 'spPr', 'txBody').map(one => one.cloneNode(true) as Element)
+    // Some programs give what stands at the foot nothing of its layout, and LibreOffice has several places of one name.
+    const isFoot = footTypes.includes(type)
+    const isOneOf = places.some(one => one.sp !== sp && one.type === type && one.idx === idx)
+    const own = [isFoot || isOneOf ? settings : make(owner, 'p:spPr'), isFoot ? words : body]
+    return make(owner, 'p:sp', {}, about, ...own.flatMap(one => one ?? []))
   })
   return make(owner, 'p:spTree', {}, ...shapes)
 }
@@ -115,9 +116,12 @@ function withoutLook(paragraph: Element): Element {
   return copy
 }
 
-/** Its lines join its shapes, or its words are elsewhere in the file: all of it belongs to the old talk. */
+/** Lines join or point to what stands on it, or its words are elsewhere in the file: all of it belongs to the old talk. */
 export const isDiagram = ({ tree }: OpenPage) =>
-  ['stCxn', 'endCxn', 'relIds'].some(name => descendants(tree, name).length > 0)
+  ['stCxn', 'endCxn', 'relIds'].some(name => descendants(tree, name).length > 0) ||
+  ['headEnd', 'tailEnd'].some(name =>
+    descendants(tree, name).some(end => (attribute(end, 'type') ?? 'none') !== 'none'),
+  )
 
 /** What is drawn on a page, also within groups, in that order. */
 export function shapesIn(tree: Element): Element[] {

@@ -1,0 +1,40 @@
+import type { PlaceContent, SlideSpec } from '../../../shared/slides/deck'
+import type { Box } from '../../../shared/slides/elements'
+import type { JobPayload } from '../../../shared/slides/jobs'
+import { pageLike } from '../../../shared/slides/template'
+import type { PagePlace, TemplatePage } from '../../../shared/slides/template-pages'
+import { areaOf, liesInside, overlapOf } from '../layouts/pieces/geometry'
+import { listPages } from '../template/own-pages/list-pages'
+import { layOut } from './current-deck'
+
+/** Only those on which new words and pictures, as many as the model is told to give, come out without a fault. */
+export async function templatePages({ template }: JobPayload<'template:pages'>): Promise<TemplatePage[]> {
+  const pages = listPages(template).filter(({ places }) => areApart(places, pageLike(template.size)))
+  const { warnings } = await layOut({ deck: { title: '', theme: 'clarity', slides: pages.map(tried) }, template })
+  return pages.filter((_, i) => !warnings.some(told => told.startsWith(`slide ${i + 1} (`)))
+}
+
+/** Its pictures, charts and tables stand on the page, and not on each other. */
+function areApart(places: PagePlace[], page: Box): boolean {
+  const boxes = places.flatMap(({ kind, box }) => (kind === 'title' || kind === 'text' ? [] : box))
+  const isFree = (box: Box, i: number) =>
+    boxes.slice(i + 1).every(other => areaOf(overlapOf(box, other)) < 0.02 * areaOf(page))
+  return boxes.every((box, i) => liesInside(box, page, 12) && isFree(box, i))
+}
+
+function tried({ name, places }: TemplatePage): SlideSpec {
+  const isTitle = ({ kind }: PagePlace) => kind === 'title'
+  const title = places.filter(isTitle).map(wordsFor)[0]
+  return { layout: 'design', design: name, title, places: places.filter(one => !isTitle(one)).map(contentFor) }
+}
+
+const contentFor = (place: PagePlace): PlaceContent =>
+  place.kind === 'text' ? { text: wordsFor(place) } : { image: grey }
+
+/** In the language of the old ones. Few fill their place. */
+function wordsFor({ says, letters }: PagePlace): string {
+  const count = Math.max(1, Math.round(0.7 * Math.min(letters, 600)))
+  return `${says.slice(0, 600) || 'Words'} `.repeat(count).slice(0, count).trim()
+}
+
+const grey = 'data:image/gif;base64,R0lGODlhAQABAIAAAICAgAAAACwAAAAAAQABAAACAkQBADs='
