@@ -60,11 +60,14 @@ function saveTask(call: ScheduleCall, verb: string, isNew: boolean): ScheduleAns
   const changes = changesIn(call, isNew)
   const task = typeof changes === 'string' ? changes : tasks.save(changes)
   if (typeof task === 'string') return task
-  const { id, name, enabled, nextAt, prompt } = task
+  const { id, name, enabled, nextAt, prompt, description } = task
   const label = describeTask(task, now())
   const after = (time: number) => (task.schedule.kind === 'once' ? null : nextTaskDue(task, time))
   const state = `${enabled ? '' : ' (paused)'}${nextAt ? `, next run ${localTime(nextAt)}, ${comingTimes(nextAt, now(), after)}` : ''}`
-  const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}. Each run is a new conversation; the user manages it on the page ${tasksPage()}.`
+  // It may name the time that it had.
+  const kept = !isNew && args.schedule && description && args.description == null
+  const about = kept ? ` Its description is still "${description}".` : ''
+  const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}.${about} Each run is a new conversation; the user manages it on the page ${tasksPage()}.`
   const moment = task.schedule.kind === 'once' ? { nextAt: task.schedule.at, recurring: false } : nextAt && { nextAt }
   return { text, id, name, label, prompt, ...moment, ...(args.enabled === false && { paused: true }) }
 }

@@ -77,6 +77,8 @@ const limits = {
   except: list(text(), 'Days without a run, "YYYY-MM-DD".'),
 }
 
+const description = text('Optional: a one-line summary for the list, which shows the time by itself.')
+
 export const scheduledTaskToolDefs = () => [
   functionTool(
     'scheduled_task_create',
@@ -94,7 +96,7 @@ export const scheduledTaskToolDefs = () => [
       schedule: schedule(),
       ...limits,
       folder: text("Optional: one of this conversation's folders, for runs that work on files."),
-      description: text('Optional: a one-line summary for the list.'),
+      description,
     },
     ['name', 'prompt', 'schedule'],
   ),
@@ -105,11 +107,12 @@ export const scheduledTaskToolDefs = () => [
   ),
   functionTool(
     'scheduled_task_update',
-    `Change one of the scheduled tasks (by id): pause or resume it (enabled), or its name, prompt, schedule (except leaves out single days) or folder. (Deleting is for the user, on the page ${tasksPage()}.)`,
+    `Change one of the scheduled tasks (by id): pause or resume it (enabled), or its name, description, prompt, schedule (except leaves out single days) or folder. (Deleting is for the user, on the page ${tasksPage()}.)`,
     {
       id: text(),
       enabled: flag(),
       name: text(),
+      description,
       prompt: text(),
       schedule: schedule(),
       ...limits,

@@ -107,6 +107,18 @@ test('a task takes the folder that fits best, and no call gives it an approval m
   )
 })
 
+test('a model that moves a task hears what its description still says, and can change it', async () => {
+  const s = withTools()
+  const schedule = { kind: 'weekly', day: 5, time: '16:00' }
+  await s.call('scheduled_task_create', { name: 'Log', prompt: 'Read', description: 'Fridays at 16:00', schedule })
+  const [{ id = '' } = {}] = s.tasks.list()
+  const move = async (more = {}) =>
+    (await s.call('scheduled_task_update', { id, schedule: { ...schedule, day: 4 }, ...more }))?.text
+  expect(await move()).toContain('"Fridays at 16:00"')
+  expect(await move({ description: 'Weekly' })).not.toContain('description')
+  expect(s.tasks.list()[0]?.description).toBe('Weekly')
+})
+
 test("the card of a task for one time knows that time, also while it is paused: its words' tomorrow passes", async () => {
   const plan = { name: 'Dentist', prompt: 'Go', schedule: { kind: 'once', at: '2025-06-03 09:00' }, enabled: false }
   const moment = { nextAt: at('2025-06-03 09:00'), recurring: false }
