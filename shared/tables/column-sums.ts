@@ -56,13 +56,19 @@ function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums
   // Nobody can tell what counts twice, or not at all.
   if (below.some(row => row.some((cell, column) => read(cell, column) !== null)) || holdsSums(counted, read)) return []
   const rows = counted.filter(row => !query || row.some(cell => searchable(cell).includes(query)))
+  const cellsOf = (rows: readonly string[][], column: number) =>
+    rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
   const sums = first.flatMap((title, column) => {
-    const cells = rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
+    if (isCount(cellsOf(counted, column).map(cell => Number(read(cell, column) ?? Number.NaN)))) return []
+    const cells = cellsOf(rows, column)
     const sum = styles?.[column]?.startsWith('perhaps') ? null : sumOf(cells, cell => read(cell, column))
     return sum === null ? [] : `${(hasNames && ellipsize(title.trim(), longestTitle)) || column + 1} ${sum}`
   })
   return sums.length > 0 ? [{ name, rows: rows.length, sums: sums.slice(0, mostSums).join('; ') }] : []
 }
+
+/** 1, 2, 3 … only number the rows. */
+const isCount = (numbers: number[]) => numbers.every((number, i) => number === (numbers[0] ?? 0) + i)
 
 /** Years, dates and the numbers of accounts are no amounts. */
 const isName = (cell: string) => /^(?:(?:19|20)\d\d|\d{6,})$/.test(cell)
