@@ -15,7 +15,7 @@ Day,Sum,Phone,Share
 2026-12-02,80,1234567890123456,=B3/B2
 Total,=SUM(B2:B3),"a ""quote""
 two lines","=IFS(B2>1,1)"
---- Staff ---
+--- Sheet: Staff ---
 Name\tHours
 李雷\t-7.25
 Days\t=COUNTIF(A2:A2,"李雷")

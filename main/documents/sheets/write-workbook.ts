@@ -64,7 +64,7 @@ interface WrittenTable {
 /** Several sheets stand under their names, as the model reads those of a file. */
 function tablesIn(text: string): WrittenTable[] {
   const [mark = '', given] = /^\ufeff?(?:sep=(.)\r?\n)?/.exec(text) ?? []
-  const [first = '', ...others] = text.slice(mark.length).split(/^--- (?:工作表：)?(.+?) ---\r?\n/m)
+  const [first = '', ...others] = text.slice(mark.length).split(/^--- (?:工作表：|Sheet: )?(.+?) ---\r?\n/m)
   const tables = first.trim() ? [['Sheet1', first]] : []
   for (let i = 0; i < others.length; i += 2) tables.push([others[i] ?? '', others[i + 1] ?? ''])
   const names = new Set<string>()
