@@ -26,13 +26,12 @@ export interface SlidesHelp {
   printDeck(turn: Turn, id: string): Promise<Uint8Array | null>
 }
 
-/** By conversation and agent: the advice that it has had. */
-const told = new Map<string, Set<string>>()
+/** The advice that each turn has had. Results of earlier turns are not sent again, nor is the advice in them. */
+const told = new WeakMap<Turn, Set<string>>()
 
-function toldIn({ convId, sub }: Turn): Set<string> {
-  const reader = `${convId} ${sub?.agent.id ?? ''}`
-  const advice = told.get(reader) ?? new Set()
-  told.set(reader, advice)
+function toldIn(turn: Turn): Set<string> {
+  const advice = told.get(turn) ?? new Set()
+  told.set(turn, advice)
   return advice
 }
 

@@ -15,7 +15,7 @@ export interface FileToolContext extends Writer {
   known?: Set<string> | undefined
   /** Files with keys that the user lets the model read in this call. */
   allowed?: ReadonlySet<string>
-  /** Advice that this chat has had, and needs only once. */
+  /** Advice that this turn has had, and needs only once. */
   told?: Set<string>
   /** Aborted with the turn. */
   signal: AbortSignal

@@ -91,6 +91,21 @@ test.skipIf(lacks.shell)(
   },
 )
 
+test('each turn hears once how a sheet is changed, and with every part of it what its formulas are', async () => {
+  const space = new Workspace()
+  const chat = await chatIn(space)
+  const read = '#call read_file {"path": "a.xlsx", "offset": 3} #then'
+  const content = 'A,B\n1,=A2*2\n2,=A3*2'
+  const write = `#call write_file ${JSON.stringify({ path: 'a.xlsx', content })} #then`
+  const folders = [space.root]
+  await chat.ask(`${write} ${read} ${read} #say Read.`, { folders })
+  const [, ...first] = chat.service.toolResults()
+  await chat.ask(`${read} #say Read.`, { folders })
+  const parts = [...first, ...chat.service.toolResults()]
+  expect(parts.map(text => text.includes('To style'))).toEqual([true, false, true])
+  expect(parts).toEqual(Array(3).fill(expect.stringContaining('B2:B3 =A2*2 → 2')))
+})
+
 test.each([
   ['no longer allowed', false],
   ['unticked under the message box', true],

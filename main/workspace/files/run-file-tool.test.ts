@@ -656,7 +656,18 @@ test('a Chinese name is found when a model writes its wide signs narrow, and ano
 })
 
 test('an edit that does not fit tells the model what the file says', async () => {
-  const code = ['function a() {', '\treturn 1', '}', 'function b() {', '\treturn 2', '}', 'x', 'x', 'x']
+  const code = [
+    'function a() {',
+    '\treturn 1',
+    '}',
+    'function b() {',
+    '\treturn 2',
+    '}',
+    'x',
+    'x',
+    'x',
+    '7,Oak,big,80.70,',
+  ]
   const space = new Workspace({ 'a.js': code.join('\n') })
   const hint = async (old_string: string) =>
     (await space.run('edit_file', { path: 'a.js', old_string, new_string: '' })).text
@@ -666,6 +677,7 @@ test('an edit that does not fit tells the model what the file says', async () =>
   expect(await hint('function b() {\n\treturn 3\n}')).toMatch(/它的 2 行里有 1 行出现在文件第 2-9 行附近/)
   expect(await hint('function c() {')).toMatch(/文件第 1-4 行附近最像.*\nfunction a\(\) \{\n/s)
   expect(await hint('return 15.5')).toMatch(/只差在数字上：\n2: \treturn 1\n5: \treturn 2\n/)
+  expect(await hint('7\tOak\tbig\t80.7')).toMatch(/\n7,Oak,big,80\.70,/) // as a search shows it
   expect(await hint('{\n%\n}')).toContain('文件里也没有相近的内容')
   expect(await hint('x')).toContain('出现了 3 次（第 7 行、第 8 行、第 9 行）')
 })
@@ -1010,7 +1022,7 @@ and \u20320?, it costs 5 \'80}`,
   expect((await edit('', 'Hello')).ok).toBe(false)
 })
 
-test('how Office files are changed is told once a chat', async () => {
+test('how Office files are changed is told once a turn', async () => {
   const space = new Workspace({ 'a.docx': 'PK', 'b.docx': 'PK', 'a.xlsx': 'PK', 'b.xlsx': 'PK' })
   space.context.told = new Set()
   const lengths: number[] = []

@@ -46,8 +46,8 @@ async function printOf({ path, context }: FileToRead) {
 }
 
 /** A sheet's text has only their results, and that of one made here only the formulas. */
-async function withFormulas(part: ToolResult, { path, args, context }: FileToRead): Promise<ToolResult> {
-  if (fileKind(path) !== 'xlsx' || args.offset != null) return part
+async function withFormulas(part: ToolResult, { path, context }: FileToRead): Promise<ToolResult> {
+  if (fileKind(path) !== 'xlsx') return part
   const bytes = await readForModel(path, context, largestText)
   const told = await workOnFile('toldFormulas', [bytes], context.signal)
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
@@ -56,7 +56,7 @@ async function withFormulas(part: ToolResult, { path, args, context }: FileToRea
 /** How the user's own Office files are changed. Those made here can be edited as what they were made of. */
 const advice: Partial<Record<FileKind, string>> = { docx: wordOrdersHint, xlsx: rulesHint }
 
-/** Once a chat. */
+/** Once a turn. */
 function withAdvice(part: ToolResult, { path, context: { told } }: FileToRead): ToolResult {
   const own = advice[fileKind(path) ?? 'binary']
   if (!own || told?.has(own)) return part
