@@ -19,7 +19,7 @@ export async function isSafeCommand(command: string, cwd: string, roots: readonl
   return (await judgeCommand(command, cwd, roots)).safe
 }
 
-interface Verdict {
+export interface Verdict {
   safe: boolean
   /** What git or Python would run besides, because it lies in the folder. Nobody sees that in the command. */
   programs: string[]

@@ -1,7 +1,7 @@
 import type { ApprovalMode } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import type { ApprovalRequest, WriteApproval } from '../../shared/tools/tool'
-import { isRunByOthers, judgeCommand, steersLaterChats, type Written } from '../safety'
+import { isRunByOthers, judgeCommand, steersLaterChats, type Verdict } from '../safety'
 import { overwritesNothing } from './undo/overwritten-files'
 
 export interface Approver {
@@ -34,10 +34,11 @@ export async function approveCommand(
   title: string,
   command: string,
   cwd: string,
-  canUndo = (written: readonly Written[]) => overwritesNothing(written, roots),
+  canUndo = ({ written }: Verdict) => overwritesNothing(written, roots),
 ): Promise<boolean> {
-  const { safe, programs, written } = await judgeCommand(command, cwd, roots)
-  const isSafe = (await canUndo(written)) && safe
+  const verdict = await judgeCommand(command, cwd, roots)
+  const { safe, programs } = verdict
+  const isSafe = (await canUndo(verdict)) && safe
   const request = { risk: 'command', title, detail: command, cwd, ...(programs.length > 0 && { programs }) } as const
   return approveAction(approver, request, isSafe)
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, renameSync, symlinkSync, truncateSync } from 'node:fs'
+import { existsSync, readdirSync, renameSync, symlinkSync, truncateSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 import type { CommandMeta } from '../../../shared/workspace'
@@ -139,6 +139,29 @@ test.skipIf(lacks.shell)('and what git throws away because it has not stored it'
   })
   expect(await Promise.all(outcomes)).toEqual(lines.map(line => [line, true, ...Object.values(files)]))
 })
+
+test.skipIf(lacks.shell)(
+  'files and folders that a command moves get their old names back, and nothing stays',
+  async () => {
+    const files = { 'photos/IMG 1.JPG': 'one', 'photos/IMG 2.JPG': 'two!', 'b/c.txt': 'c' }
+    const lines = [
+      'cd photos; for f in *.JPG; do mv -n "$f" "$(cksum < "$f" | cut -c1-9 | tr " " -).jpg"; done',
+      'mkdir new && mv photos/*.JPG new',
+      'mv photos pictures && mv b photos',
+      'no-such-program; mv -f b/c.txt "photos/$(wc -c < b/c.txt).txt"',
+      `node -e 'fs.renameSync("b/c.txt", "d.txt")'`,
+    ]
+    const outcomes = lines.map(async line => {
+      const space = new Workspace(files)
+      const { run, undoing } = chatIn(space)
+      const changes = await run(line)
+      for (const change of changes.toReversed()) await undoFileChange({ kind: 'fs', ...change }, undoing)
+      const left = readdirSync(space.root, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
+      return [line, changes.length > 0, left.length, ...Object.keys(files).map(name => space.read(name))]
+    })
+    expect(await Promise.all(outcomes)).toEqual(lines.map(line => [line, true, 3, ...Object.values(files)]))
+  },
+)
 
 test.skipIf(lacks.shell)('what is too much to copy keeps nothing else from it', async () => {
   const lines = [

@@ -5,7 +5,7 @@ import { dirname, join, relative } from 'node:path'
 import { promisify } from 'node:util'
 import { fitsPattern } from '../../../shared/basics/fits-pattern'
 import type { RewindEntry } from '../../../shared/workspace'
-import type { Written } from '../../safety'
+import type { Verdict, Written } from '../../safety'
 import { leadsInside, log, programPath, realPlaceOf } from '../../shell'
 import { contentHash } from '../disk/content-hash'
 import { largestCopy } from '../disk/guarded-file'
@@ -14,9 +14,12 @@ import { statOf, versionOf } from '../disk/stat-of'
 import { failureText } from '../failure-text'
 import { skippedFolders } from '../files/search/skipped-folders'
 import { backupFile } from './backups'
+import { watchMoves } from './moved-files'
 
 /** Nobody waits for the copies of more before a command. */
 const mostFiles = 500
+
+const noMoves = async (): Promise<RewindEntry[]> => []
 
 interface Place {
   roots: readonly string[]
@@ -27,7 +30,7 @@ interface Place {
 
 /**
  * The files that a command overwrites or deletes. They are copied before it runs, so that the user can take that back. Of
- * whole folders, only what isn't too much.
+ * whole folders, only what isn't too much. Of files that it only moves, the old names are enough.
  */
 export class OverwrittenFiles {
   /** Those that hold something else by now, each with its copy. */
@@ -35,13 +38,16 @@ export class OverwrittenFiles {
   /** Those that hold nothing any more, which the command may not have been meant to do. */
   emptied: string[] = []
   private written: readonly Written[] = []
+  private onlyLooks = false
   private found = new Map<string, BigIntStats>()
   private copies: (RewindEntry & { backup: string })[] = []
+  private movesSince = noMoves
 
   constructor(private readonly place: Place) {}
 
   /** Looks for them, and answers whether all can be copied. */
-  async find(all: readonly Written[]): Promise<boolean> {
+  async find({ written: all, onlyLooks }: Verdict): Promise<boolean> {
+    this.onlyLooks = onlyLooks
     const written = all.filter(({ whole }) => !whole)
     const isWhole = await this.add(written)
     if (isWhole) {
@@ -70,7 +76,8 @@ export class OverwrittenFiles {
     }
   }
 
-  async copy(): Promise<void> {
+  /** `cwd`: where the command runs. */
+  async copy(cwd: string): Promise<void> {
     const at = Date.now()
     this.copies = await sideBySide([...this.found.keys()], async path => ({
       op: 'write',
@@ -79,6 +86,7 @@ export class OverwrittenFiles {
       at,
     }))
     this.changes = this.copies // until more is known
+    if (!this.onlyLooks) this.movesSince = await watchMoves([cwd, ...this.place.roots], this.place)
   }
 
   /** Looks at what has become of them. `isOver`: the command has ended. */
@@ -90,7 +98,10 @@ export class OverwrittenFiles {
     this.changes = now.flat()
     const sizes = await Promise.all(this.changes.map(({ path }) => statOf(path).catch(() => null)))
     this.emptied = this.changes.flatMap(({ path }, i) => (sizes[i]?.size === 0n ? path : []))
-    if (!isOver) return
+    if (!isOver) {
+      this.movesSince = noMoves // by its end the user may have moved files himself
+      return
+    }
     const { left } = this.place
     const versions = async (paths: string[]) =>
       (await sideBySide(paths, path => statOf(path).catch(() => null))).flatMap(file => (file ? versionOf(file) : []))
@@ -99,6 +110,9 @@ export class OverwrittenFiles {
     const isChanged = new Set(this.changes.map(({ path }) => path))
     const same = this.copies.filter(({ path }) => !isChanged.has(path))
     for (const version of await versions(same.map(({ path }) => path))) left.delete(version)
+    const moves = await this.movesSince()
+    const isMoved = new Set(moves.map(({ path }) => path))
+    this.changes = [...this.changes.filter(({ path }) => !isMoved.has(path)), ...moves]
   }
 }
 

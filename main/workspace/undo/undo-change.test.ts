@@ -43,9 +43,12 @@ test('every change can be taken back', async () => {
   expect(space.trashed).toEqual([space.path('new/c.txt')])
 
   const moved = await change('move_file', { from: 'old.txt', to: 'sub/new.txt' })
+  space.write('old.txt', 'other')
+  await expect(undo(moved)).rejects.toThrow('原位置已有同名文件')
+  rmSync(space.path('old.txt'))
   await undo(moved)
   expect(space.read('old.txt')).toBe('old')
-  await expect(undo(moved)).rejects.toThrow('原位置已有同名文件')
+  expect(await undo(moved)).toBe('移动后的文件不在了')
 
   const made = await change('create_directory', { path: 'made' })
   space.write('made/x', '')

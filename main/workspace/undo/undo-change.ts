@@ -97,6 +97,7 @@ const backupName = /^(\d+)-\w+?-(.*)$/s
 const undoMove: Undo = async (change, context) => {
   const { path, to } = change
   if (!to || !(await isOurs(change, context.backupDir))) throw new Error(translate('这个操作不能撤销'))
+  if (!(await isThere(to))) return translate('移动后的文件不在了')
   await assertFree(path, to)
   await moveItem(to, path, context)
   return translate('已移回原位置')

@@ -63,11 +63,8 @@ function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undef
   const names = changes.map(({ path }) => baseName(path)).join(translate('、'))
   return (
     <div className="step-outcome">
-      <p data-tip={changes.map(({ path }) => path).join('\n')}>
-        {translate(
-          '改动了 {0}，原来的内容留了备份。',
-          changes.length > 3 ? translate('{0} 个文件', changes.length) : names,
-        )}
+      <p data-tip={changes.map(({ path, to }) => (to ? `${path} → ${to}` : path)).join('\n')}>
+        {translate('改动了 {0}。', changes.length > 3 ? translate('{0} 个文件', changes.length) : names)}
       </p>
       {undone ? (
         <span className="tag step-undo">{translate('已撤销')}</span>
