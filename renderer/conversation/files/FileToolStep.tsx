@@ -37,7 +37,7 @@ export const FileToolStep = memo(function FileToolStep({ part }: { part: ToolPar
       tip={canPreview ? translate('{0} · 点击预览', path) : path}
       result={count && meta?.count !== undefined && translate(count, meta.count)}
       onClick={canPreview ? () => previewPath(path) : undefined}
-      reveal={status === 'done' && name === 'delete_file' && Boolean(meta?.backup)}
+      reveal={status === 'done' && (name === 'move_file' || name === 'delete_file')}
     >
       {outcome(part, meta)}
     </ToolStep>
@@ -60,19 +60,17 @@ function Places({ path, to }: { path: string; to: string }) {
 function outcome(part: ToolPart, meta: FileChangeMeta | undefined): ReactNode {
   if (part.status === 'error') return stepFailure(part)
   if (part.status !== 'done' || !meta || meta.undone) return null
-  const { op, path, to = '', backup, created } = meta
+  const { op, to = '', backup, created } = meta
   const canUndo = op === 'move' ? to !== '' : op === 'delete' ? Boolean(backup) : op === 'mkdir' && created
   if (op !== 'delete' && !canUndo) return null
   return (
     <div className="step-outcome">
-      {op === 'delete' ? (
+      {op === 'delete' && (
         <p>
           {translate(
             backup ? '已移到回收站，Tavrin 也留了一份备份，可以撤销。' : '已移到回收站，需要时可以从回收站还原。',
           )}
         </p>
-      ) : (
-        <Places path={path} to={to} />
       )}
       {canUndo && <UndoChangeButton part={part} changes={[meta]} />}
     </div>
