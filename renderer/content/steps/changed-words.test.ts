@@ -29,6 +29,9 @@ test('in a changed line, only the words that came or went are marked', () => {
     'Fee: £[1,250.00] a year',
     'Fee: £[1,350.00] a year',
   ])
+  const clause = (days: string) => `§ 1 ${'and so on '.repeat(99)}within ${days} days`
+  const [, now = ''] = marked(`-${clause('30')}`, `+${clause('14')}`)
+  expect(now).toMatch(/^§ 1 and so .{0,200} … .{0,200} so on within \[14\] days$/)
   expect(marked('-one thing', '+quite another', '-left alone')).toEqual([undefined, undefined, undefined])
   expect(marked('-one', '-two', '+one two')).toEqual([undefined, undefined, undefined]) // which stands for which?
 })

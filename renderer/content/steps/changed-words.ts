@@ -10,7 +10,10 @@ export interface LinePiece {
 /** So many letters are compared at most: the user waits for the card. */
 const mostLetters = 30_000
 
-/** What came and went in lines that stay otherwise, by the place of the row. Each new line stands for the old one. */
+/**
+ * What came and went in lines that stay otherwise, by the place of the row. Each new line stands for the old one. Where that
+ * is a long paragraph, what stays is shortened.
+ */
 export function changedWords(rows: readonly DiffRow[]): Map<number, LinePiece[]> {
   const found = new Map<number, LinePiece[]>()
   let letters = 0
@@ -35,6 +38,9 @@ function rowsFrom(rows: readonly DiffRow[], start: number, t: DiffRow['t']): num
   return end - start
 }
 
+/** So many words, blanks and signs of what stays are told on either side of a change. */
+const around = 24
+
 /** Null where most is new. */
 function piecesOf(before: string, after: string): { before: LinePiece[]; after: LinePiece[] } | null {
   const [old, now] = [wordsOf(before), wordsOf(after)]
@@ -42,10 +48,13 @@ function piecesOf(before: string, after: string): { before: LinePiece[]; after: 
   let [i, j, kept] = [0, 0, 0]
   const runs = lineRuns(old, now)
   runs.forEach(({ t, count }: LineRun, at) => {
-    const text = (t === '+' ? now.slice(j, j + count) : old.slice(i, i + count)).join('')
+    const words = t === '+' ? now.slice(j, j + count) : old.slice(i, i + count)
+    const whole = words.join('')
     // A blank between two changes belongs to them.
-    const changed = t !== ' ' || (at > 0 && at < runs.length - 1 && !text.trim())
-    if (!changed) kept += text.trim().length
+    const changed = t !== ' ' || (at > 0 && at < runs.length - 1 && !whole.trim())
+    if (!changed) kept += whole.trim().length
+    const isLong = !changed && count > 2 * around
+    const text = isLong ? [...words.slice(0, around), ' … ', ...words.slice(-around)].join('') : whole
     if (t !== '+') add(pieces.before, { text, changed })
     if (t !== '-') add(pieces.after, { text, changed })
     if (t !== '+') i += count
