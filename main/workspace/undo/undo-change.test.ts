@@ -22,7 +22,7 @@ import { undoFileChange } from './undo-change'
 
 function undoIn(space: Workspace, folders = [space.root]) {
   const { backupDir, trash } = space.context
-  return (change: FileChangeMeta) => undoFileChange(change, { backupDir, trash, folders })
+  return async (change: FileChangeMeta) => (await undoFileChange(change, { backupDir, trash, folders })).text
 }
 
 test('every change can be taken back', async () => {
@@ -78,6 +78,12 @@ test('what was taken back can be had again under the name that later turns tell'
   const created = await space.run('write_file', { path: '.gitignore', content: 'dist\n' })
   for (const { meta } of [edited, created]) await undoIn(space)(meta)
   expect([await again(edited.meta), await again(created.meta)]).toEqual(['new\n', 'dist\n'])
+
+  space.write('a.txt', 'by hand')
+  const { backupDir, trash } = space.context
+  const { replaced } = await undoFileChange(edited.meta, { backupDir, trash, folders: [space.root] })
+  await space.run('read_file', { path: 'a.txt' })
+  expect(await again({ ...edited.meta, after: replaced })).toBe('by hand')
   expect(await space.run('write_file', { path: 'a.txt', file: 'undone-0123456789abcdef' })).toMatchObject({ ok: false })
 })
 

@@ -3,18 +3,14 @@ import { UndoIcon } from '../../kit/icons'
 import { getStoreState } from '../../state'
 import { ActionButton } from '../ActionButton'
 
-interface UndoButtonProps {
-  /** Answers whether it was taken back. */
-  undo(): Promise<boolean>
-  /** Marks the call in its conversation. */
-  onUndone(convId: string): void
-}
-
-/** Takes back what a call did. */
-export function UndoButton({ undo, onUndone }: UndoButtonProps) {
+/**
+ * Takes back what a call did. `undo` also marks the call, in the conversation that it gets: the user may open another one
+ * meanwhile.
+ */
+export function UndoButton({ undo }: { undo(convId: string): Promise<void> }) {
   const action = async () => {
-    const { currentId } = getStoreState() // the user may open another chat meanwhile
-    if ((await undo()) && currentId !== null) onUndone(currentId)
+    const { currentId } = getStoreState()
+    if (currentId !== null) await undo(currentId)
   }
   return (
     <ActionButton variant="ghost" className="step-undo" icon={<UndoIcon />} action={action}>

@@ -6,17 +6,20 @@ import { closePreviewOf, ipcClient, markFileChangeUndone, showToast } from '../.
 
 /** Takes back what a call did to the user's files, the last change first. */
 export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: FileChangeMeta[] }) {
-  const undo = async () => {
+  const undo = async (convId: string) => {
     const told = new Set<string>()
+    let replaced: string | undefined
     for (const change of changes.toReversed()) {
-      told.add(await ipcClient.undoChange(change))
+      const undone = await ipcClient.undoChange(change)
+      told.add(undone.text)
+      replaced = changes.length === 1 ? undone.replaced : undefined // a card tells of one file
       closePreviewOf(change.op === 'move' ? (change.to ?? '') : change.created ? change.path : '')
     }
     if (part.meta?.kind === 'cmd') told.add(translate('命令新建的文件（如果有）还在'))
     // It may name the place of a version that came later, which nobody reads in a moment.
     const text = [...told].join('\n')
     showToast(text, 'success', { life: Math.max(2600, 100 * text.length) })
-    return true
+    markFileChangeUndone(convId, part, replaced)
   }
-  return <UndoButton undo={undo} onUndone={convId => markFileChangeUndone(convId, part)} />
+  return <UndoButton undo={undo} />
 }

@@ -81,10 +81,10 @@ function Outcome({ isEdit, meta: { files, added = [], removed = [] } }: { isEdit
 }
 
 function UndoMemoryButton({ changeId }: { changeId: string }) {
-  const undo = async () => {
-    const undone = await undoMemoryChange(changeId)
-    if (undone) showToast(translate('已撤销这次记忆修改'), 'success')
-    return undone
+  const undo = async (convId: string) => {
+    if (!(await undoMemoryChange(changeId))) return
+    showToast(translate('已撤销这次记忆修改'), 'success')
+    markMemoryChangeUndone(convId, changeId)
   }
-  return <UndoButton undo={undo} onUndone={convId => markMemoryChangeUndone(convId, changeId)} />
+  return <UndoButton undo={undo} />
 }

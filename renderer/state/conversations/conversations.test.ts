@@ -123,8 +123,9 @@ test('with a change, what came later in the same file counts as taken back', asy
       message.role === 'assistant' ? (message.variants[0]?.parts ?? []).filter(part => part.type === 'tool') : [],
     )
   const [first] = edits()
-  if (first) page.markFileChangeUndone(id, first)
+  if (first) page.markFileChangeUndone(id, first, 'last version')
   expect(edits().map(({ meta }) => meta && 'undone' in meta)).toEqual([true, false, true])
+  expect(edits().at(-1)?.meta).toHaveProperty('after', 'last version')
 })
 
 test('a rewind takes back files and messages, and can itself be taken back', async () => {

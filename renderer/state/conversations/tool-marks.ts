@@ -13,8 +13,18 @@ import { goneWith } from './file-journal'
 import { callKey, withParts, withToolMeta } from './message-parts'
 import { loadConversation } from './open-conversation'
 
-export function markFileChangeUndone(convId: string, call: ToolPart): void {
-  markFileChangesUndone(convId, goneWith(call, getStoreState().cache[convId]), true)
+/** `replaced`: hash of what the file held last, which the user may have worked on. The model can bring that back. */
+export function markFileChangeUndone(convId: string, call: ToolPart, replaced?: string): void {
+  const gone = goneWith(call, getStoreState().cache[convId])
+  const last = [...gone].at(-1)
+  if (replaced)
+    changeCards(
+      convId,
+      'fs',
+      other => callKey(other) === last,
+      meta => ({ ...meta, after: replaced }),
+    )
+  markFileChangesUndone(convId, gone, true)
 }
 
 /** Marks changes of files, by their calls' keys, as undone, or takes the mark away again, after an undone rewind. */
