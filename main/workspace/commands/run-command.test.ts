@@ -151,15 +151,19 @@ test.skipIf(lacks.shell)(
       'no-such-program; mv -f b/c.txt "photos/$(wc -c < b/c.txt).txt"',
       `node -e 'fs.renameSync("b/c.txt", "d.txt")'`,
     ]
-    const outcomes = lines.map(async line => {
+    const cases = lines.flatMap(line => [false, true].map(isRewind => ({ line, isRewind })))
+    const outcomes = cases.map(async ({ line, isRewind }) => {
       const space = new Workspace(files)
       const { run, undoing } = chatIn(space)
       const changes = await run(line)
-      for (const change of changes.toReversed()) await undoFileChange({ kind: 'fs', ...change }, undoing)
+      if (isRewind) await rewindFiles(changes, undoing)
+      else for (const change of changes.toReversed()) await undoFileChange({ kind: 'fs', ...change }, undoing)
       const left = readdirSync(space.root, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
-      return [line, changes.length > 0, left.length, ...Object.keys(files).map(name => space.read(name))]
+      return [line, isRewind, changes.length > 0, left.length, ...Object.keys(files).map(name => space.read(name))]
     })
-    expect(await Promise.all(outcomes)).toEqual(lines.map(line => [line, true, 3, ...Object.values(files)]))
+    expect(await Promise.all(outcomes)).toEqual(
+      cases.map(({ line, isRewind }) => [line, isRewind, true, 3, ...Object.values(files)]),
+    )
   },
 )
 
