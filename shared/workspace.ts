@@ -56,13 +56,6 @@ export interface FileChangeMeta {
   undone?: boolean
 }
 
-export interface UndoneChange {
-  /** Says shortly what was undone. */
-  text: string
-  /** Hash of what the file held until then, of which a copy is kept. */
-  replaced?: string
-}
-
 /** How much a change has written. */
 export function extentText({ added = 0, removed = 0, size, pages, words }: Partial<FileChangeMeta>): string {
   const lines = size === undefined ? translate('+{0} −{1} 行', added, removed) : sizeText(size)

@@ -2,7 +2,8 @@ import { isAbsolute, join } from 'node:path'
 import { changeRequests } from '../../shared/channels/files'
 import { translate } from '../../shared/texts/translate'
 import { engines } from '../safety'
-import { answeringFolders, answerRequests, isFolder, log, type Program, tellUser } from '../shell'
+import { answeringFolders, answerRequests, isFolder, leadsInside, log, type Program, tellUser } from '../shell'
+import { contentHash } from './disk/content-hash'
 import { leftNotes } from './disk/writing-notes'
 import { readProjectInstructions } from './files/project-instructions'
 import { backupsIn, pruneBackups } from './undo/backups'
@@ -26,6 +27,7 @@ export function setup(program: Program): void {
   const shown: ({ html: string; path: string } & ReturnType<typeof import('./pages/folder-page').servePage>)[] = []
   answerRequests(platform.channels, changeRequests, {
     undoChange: async (_, change) => (await import('./undo/undo-change')).undoFileChange(change, await context()),
+    fileVersion: async (_, path) => ((await leadsInside(path, (await context()).folders)) ? contentHash(path) : null),
     rewindPlan: async (_, journal) => (await import('./undo/rewind-plan')).planRewind(journal, await context()),
     rewindFiles: async (_, journal) => (await import('./undo/rewind-files')).rewindFiles(journal, await context()),
     rewindUndo: async (_, undoId) =>

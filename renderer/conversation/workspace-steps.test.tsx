@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { ToolPart } from '../../shared/chat/conversation'
-import type { CommandMeta, DiffRow, FileChangeMeta, UndoneChange } from '../../shared/workspace'
+import type { CommandMeta, DiffRow, FileChangeMeta } from '../../shared/workspace'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../state'
 import { call, keptMeta, line, showCall } from './card.fixture'
@@ -78,7 +78,7 @@ test.each([
 })
 
 test('a new file without lines to show can be undone at once, and its preview goes with it', async () => {
-  fakeBridge({ undoChange: () => ({ text: 'back' }), saveConv: () => null })
+  fakeBridge({ undoChange: () => 'back', saveConv: () => null })
   const meta = fs({ op: 'write', created: true, diff: [] })
   setStoreState(() => ({ preview: { path: meta.path, name: 'a.md' } }))
   showCall(call('write_file', {}, { meta }))
@@ -87,7 +87,7 @@ test('a new file without lines to show can be undone at once, and its preview go
 })
 
 test('an undo counts for the chat in which it began, and a refused one changes nothing', async () => {
-  const answers = { undoChange: async (): Promise<UndoneChange> => ({ text: 'back' }), saveConv: () => null }
+  const answers = { undoChange: async (): Promise<string> => 'back', saveConv: () => null }
   fakeBridge(answers)
   showCall(call('edit_file', {}, { meta: fs({ op: 'edit', diff: [{ t: '+', s: 'x' }], backup: 'b' }) }))
   answers.undoChange = async () => {
@@ -97,11 +97,11 @@ test('an undo counts for the chat in which it began, and a refused one changes n
   expect(getStoreState().toasts.at(-1)).toMatchObject({ text: '原位置已有同名文件', kind: 'error' })
   expect(keptMeta()).not.toHaveProperty('undone')
 
-  let finish = (_undone: UndoneChange) => {}
+  let finish = (_text: string) => {}
   answers.undoChange = () => new Promise(resolve => (finish = resolve))
-  fireEvent.click(screen.getByRole('button', { name: '撤销' }))
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
   act(() => setStoreState(() => ({ currentId: null })))
-  await act(async () => finish({ text: '已恢复' }))
+  await act(async () => finish('已恢复'))
   expect(keptMeta()).toHaveProperty('undone', true)
 })
 

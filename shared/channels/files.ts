@@ -1,4 +1,4 @@
-import type { FileChangeMeta, RewindEntry, RewindPlanItem, RewindResult, UndoneChange } from '../workspace'
+import type { FileChangeMeta, RewindEntry, RewindPlanItem, RewindResult } from '../workspace'
 import { ask } from './row'
 
 export const fileRequests = {
@@ -16,7 +16,10 @@ export const fileRequests = {
 
 /** Changes that tools made to the user's files, and the folders they work in. */
 export const changeRequests = {
-  undoChange: ask<[change: FileChangeMeta], UndoneChange>('fs:undo'),
+  /** Answers a short text that says what was undone. */
+  undoChange: ask<[change: FileChangeMeta], string>('fs:undo'),
+  /** Hash of what a file in an allowed folder holds, as `after` of a change. Null for anything else. */
+  fileVersion: ask<[path: string], string | null>('fs:version'),
   rewindPlan: ask<[journal: RewindEntry[]], { files: RewindPlanItem[] }>('rewind:plan'),
   rewindFiles: ask<[journal: RewindEntry[]], RewindResult>('rewind:files'),
   /** Answers the number of paths put back. */

@@ -17,7 +17,7 @@ test('files leave a drive that has no recycle bin, and new ones there can be tak
 
   const { meta } = await space.run('write_file', { path: 'stick/new.txt', content: 'new' })
   const { backupDir, trash } = space.context
-  const { text } = await undoFileChange(meta, { backupDir, trash, folders: [space.root] })
+  const told = await undoFileChange(meta, { backupDir, trash, folders: [space.root] })
   expect(existsSync(space.path('stick/new.txt'))).toBe(false)
-  expect(readFileSync(/留在 (.*)$/.exec(text)?.[1] ?? '', 'utf8')).toBe('new')
+  expect(readFileSync(/留在 (.*)$/.exec(told)?.[1] ?? '', 'utf8')).toBe('new')
 })

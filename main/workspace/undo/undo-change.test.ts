@@ -15,6 +15,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { lacks } from '../../../tests/lacks'
+import { contentHashOf } from '../disk/content-hash'
 import { Workspace } from '../workspace.fixture'
 import { fittingName, pruneBackups } from './backups'
 import { rewindFiles } from './rewind-files'
@@ -22,7 +23,7 @@ import { undoFileChange } from './undo-change'
 
 function undoIn(space: Workspace, folders = [space.root]) {
   const { backupDir, trash } = space.context
-  return async (change: FileChangeMeta) => (await undoFileChange(change, { backupDir, trash, folders })).text
+  return (change: FileChangeMeta) => undoFileChange(change, { backupDir, trash, folders })
 }
 
 test('every change can be taken back', async () => {
@@ -78,12 +79,11 @@ test('what was taken back can be had again under the name that later turns tell'
   const created = await space.run('write_file', { path: '.gitignore', content: 'dist\n' })
   for (const { meta } of [edited, created]) await undoIn(space)(meta)
   expect([await again(edited.meta), await again(created.meta)]).toEqual(['new\n', 'dist\n'])
-
   space.write('a.txt', 'by hand')
-  const { backupDir, trash } = space.context
-  const { replaced } = await undoFileChange(edited.meta, { backupDir, trash, folders: [space.root] })
+  const after = contentHashOf(Buffer.from('by hand'))
+  await undoIn(space)(edited.meta)
   await space.run('read_file', { path: 'a.txt' })
-  expect(await again({ ...edited.meta, after: replaced })).toBe('by hand')
+  expect(await again({ ...edited.meta, after })).toBe('by hand')
   expect(await space.run('write_file', { path: 'a.txt', file: 'undone-0123456789abcdef' })).toMatchObject({ ok: false })
 })
 

@@ -1,7 +1,7 @@
 import { readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
-import type { FileChangeMeta, UndoneChange } from '../../../shared/workspace'
+import type { FileChangeMeta } from '../../../shared/workspace'
 import { isInsideFolders, leadsInside } from '../../shell'
 import { isThere } from '../../shell/disk/is-there'
 import { contentHash } from '../disk/content-hash'
@@ -19,8 +19,8 @@ export interface UndoContext {
   trash(path: string): Promise<void>
 }
 
-/** Takes one change back. Throws what keeps it from being done, for the user to read. */
-export async function undoFileChange(change: FileChangeMeta | null, context: UndoContext): Promise<UndoneChange> {
+/** Takes one change back. Answers what was done; throws what keeps it from being done, both for the user to read. */
+export async function undoFileChange(change: FileChangeMeta | null, context: UndoContext): Promise<string> {
   const { backupDir, folders } = context
   const undo = change?.kind === 'fs' && typeof change.path === 'string' ? undos[change.op] : undefined
   if (!change || !undo) throw new Error(translate('这个操作不能撤销'))
@@ -34,9 +34,7 @@ export async function undoFileChange(change: FileChangeMeta | null, context: Und
   }
   const { path, real } = change
   const isLinkGone = real !== undefined && !(await isThere(path)) && (await isThere(real))
-  const replaced = await contentHash(path)
-  const text = await undo(isLinkGone ? { ...change, path: real } : change, context)
-  return { text, ...(replaced && { replaced }) }
+  return undo(isLinkGone ? { ...change, path: real } : change, context)
 }
 
 type Undo = (change: FileChangeMeta, context: UndoContext) => Promise<string>

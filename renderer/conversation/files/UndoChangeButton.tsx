@@ -8,11 +8,11 @@ import { closePreviewOf, ipcClient, markFileChangeUndone, showToast } from '../.
 export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: FileChangeMeta[] }) {
   const undo = async (convId: string) => {
     const told = new Set<string>()
-    let replaced: string | undefined
+    const [first, ...others] = changes
+    // What the user may have made of the file since. A command that changed several has no card for each.
+    const replaced = first && others.length === 0 ? await ipcClient.fileVersion(first.path) : null
     for (const change of changes.toReversed()) {
-      const undone = await ipcClient.undoChange(change)
-      told.add(undone.text)
-      replaced = changes.length === 1 ? undone.replaced : undefined // a card tells of one file
+      told.add(await ipcClient.undoChange(change))
       closePreviewOf(change.op === 'move' ? (change.to ?? '') : change.created ? change.path : '')
     }
     if (part.meta?.kind === 'cmd') told.add(translate('命令新建的文件（如果有）还在'))

@@ -14,7 +14,7 @@ import { callKey, withParts, withToolMeta } from './message-parts'
 import { loadConversation } from './open-conversation'
 
 /** `replaced`: hash of what the file held last, which the user may have worked on. The model can bring that back. */
-export function markFileChangeUndone(convId: string, call: ToolPart, replaced?: string): void {
+export function markFileChangeUndone(convId: string, call: ToolPart, replaced: string | null = null): void {
   const gone = goneWith(call, getStoreState().cache[convId])
   const last = [...gone].at(-1)
   if (replaced)
