@@ -50,7 +50,7 @@ test.each<[string, string, RegExp | undefined]>([
   [
     'words under a panel',
     owls + at('left:100px;top:180px;width:400px;height:80px;background:#bcd', ''),
-    /something is drawn over "Owls by night"/,
+    /"Owls by night" is covered by something/,
   ],
   ['a line through words', owls + line(212), /"Owls .* runs over the edge of something/],
   [

@@ -142,6 +142,15 @@ test("words that the model has left to a dark theme can be read on the model's w
   expect([contrast(texts[0]?.color ?? '', '#FFFFFF') > 4, warnings]).toEqual([true, []])
 })
 
+test('where no words can be read on any page of a template, they stand on its colour alone', async () => {
+  const template = templateOf(960, 540)
+  const stripes = Array.from({ length: 12 }, (_, i) => block([80 * i, 0, 40, 540], '000000'))
+  const places = [placeholder('title', [40, 40, 880, 60]), placeholder('body', [40, 120, 880, 360])]
+  template.layouts = [{ part: 'obj', rels: {}, xml: sheet('sldLayout', [...stripes, ...places]) }]
+  const { warnings } = await lay([{ layout: 'bullets', title: 'Owls', bullets: ['They hunt at night'] }], template)
+  expect(warnings).toEqual([])
+})
+
 /** A template with a title and room for content, 40 from the edges of its pages. */
 test('where html may stand is told of the page that it gets, whichever design comes first', async () => {
   const designs: Record<string, [title: At, body: At]> = {

@@ -1,11 +1,13 @@
+import type { Box } from '../../../shared/slides/elements'
 import type { JobPayload, JobResult } from '../../../shared/slides/jobs'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
+import type { DeckTheme } from '../../../shared/slides/themes'
 import { boxOf, rightOf } from '../layouts/pieces/geometry'
 import { layers } from '../layouts/pieces/shapes'
 import type { Ground } from '../look/ground'
 import { GroundPainter } from '../look/ground-painter'
-import { readTemplateFrames } from '../template'
+import { readTemplateFrames, roomBelow } from '../template'
 import { templateTheme } from './template-theme'
 
 export async function templateFacts({ template }: JobPayload<'template:facts'>): Promise<JobResult<'template:facts'>> {
@@ -22,19 +24,24 @@ export async function templateFacts({ template }: JobPayload<'template:facts'>):
 export async function framesWithFreeRoom(template: TemplateParts, painter: GroundPainter): Promise<TemplateFrames> {
   const onSlides = readTemplateFrames(template)
   const onLayouts = readTemplateFrames({ ...template, slides: [] })
-  const theme = templateTheme({ theme: 'clarity', title: '', slides: [] }, onSlides)
+  const theme = templateTheme({ theme: 'clarity', title: '', slides: [] }, onLayouts)
   async function firstLegible(...frames: (TemplateFrame | undefined)[]): Promise<TemplateFrame | undefined> {
     for (const frame of frames) {
       if (!frame) continue
       const { title, body, sub, under, part } = frame
       const ground = await painter.beneathWords({ els: layers(under, title?.plate), part }, theme)
-      if ([title, body].some(place => place && !ground.takesWords(place))) continue
-      const [freeTitle, freeBody, freeSub] = [title, body, sub].map(place => place && freeIn(place, ground))
-      return { ...frame, title: freeTitle, body: freeBody, sub: freeSub }
+      const free = (place?: FrameBox, ...least: number[]) =>
+        place && least.map(share => freeIn(place, ground, share)).find(room => ground.takesWords(room))
+      // On paper with stains, words stand on these rather than in a corner.
+      const found = { title: free(title, 0.5), body: free(body, 0.7, 0.5), sub: free(sub, 0.5) }
+      const isFull = (!title || found.title) && (!body || found.body) && (!sub || found.sub)
+      // A cover's title needs some width, and so does content.
+      const [large, least] = frame.role === 'content' ? [found.body, 0.5] : [found.title, 0.4]
+      if (isFull && (!large || large.w >= least * ground.page.w)) return { ...frame, ...found }
     }
   }
   const own = await firstLegible(onSlides.content)
-  const content = own ?? (await firstLegible(onLayouts.content)) ?? onLayouts.content
+  const content = own ?? (await firstLegible(onLayouts.content)) ?? onPlainPage(onLayouts.content, painter.page, theme)
   const frames = own ? onSlides : onLayouts
   return {
     ...frames,
@@ -45,6 +52,14 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
   }
 }
 
+/** Without anything that is drawn in the file. */
+function onPlainPage({ title, body, ...frame }: TemplateFrame, page: Box, { bg }: DeckTheme): TemplateFrame {
+  const fill = `<a:solidFill><a:srgbClr val="${bg.slice(1)}"/></a:solidFill><a:effectLst/>`
+  const copy = { id: 'plain', slide: frame.part, xml: '', bg: `<p:bg><p:bgPr>${fill}</p:bgPr></p:bg>` }
+  const room = title ? roomBelow(title, page, body) : body
+  return { ...frame, title, body: room, under: [], copy: { ...copy, hidesLayout: true } }
+}
+
 /** Where there is none, a cover is a page with large words in the room for content. */
 function coverLike({ title, body, ...frame }: TemplateFrame): TemplateFrame | undefined {
   if (!title || !body) return undefined
@@ -52,8 +67,8 @@ function coverLike({ title, body, ...frame }: TemplateFrame): TemplateFrame | un
   return { ...frame, role: 'cover', title: { ...place, size: 40, anchor: 'bottom' } }
 }
 
-function freeIn(place: FrameBox, ground: Ground): FrameBox {
-  const room = ground.freeRoom(place)
+function freeIn(place: FrameBox, ground: Ground, least: number): FrameBox {
+  const room = ground.freeRoom(place, least)
   // What stands in the middle stays there.
   const aside = place.align === 'c' ? Math.max(room.x - place.x, rightOf(place) - rightOf(room)) : 0
   return { ...place, ...room, ...(aside && { x: place.x + aside, w: place.w - 2 * aside }) }

@@ -17,9 +17,8 @@ export async function templatePages({ template }: JobPayload<'template:pages'>):
 /** Its pictures, charts and tables stand on the page, and not on each other. */
 function areApart(places: PagePlace[], page: Box): boolean {
   const boxes = places.flatMap(({ kind, box }) => (kind === 'title' || kind === 'text' ? [] : box))
-  const isFree = (box: Box, i: number) =>
-    boxes.slice(i + 1).every(other => areaOf(overlapOf(box, other)) < 0.02 * areaOf(page))
-  return boxes.every((box, i) => liesInside(box, page, 12) && isFree(box, i))
+  const isOn = (box: Box, other: Box) => areaOf(overlapOf(box, other)) > 0.02 * areaOf(page)
+  return boxes.every((box, i) => liesInside(box, page, 12) && !boxes.slice(i + 1).some(other => isOn(box, other)))
 }
 
 function tried({ name, places }: TemplatePage): SlideSpec {

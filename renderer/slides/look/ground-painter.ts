@@ -9,14 +9,11 @@ export class GroundPainter {
   private readonly pictures = new Map<string, Promise<string>>()
 
   constructor(
-    private readonly page: Box,
+    readonly page: Box,
     private readonly templateMedia: Record<string, string>,
   ) {}
 
-  /**
-   * All of a slide but its letters: also what marks them, and the words that decorate a company's pages. `withWords`: all of
-   * it.
-   */
+  /** All of a slide but its letters, or all: also what marks them, and the words that decorate a company's pages. */
   async beneathWords(slide: LaidSlide, theme: DeckTheme, withWords = false): Promise<Ground> {
     const { w, h } = this.page
     const picture = await this.picture(theme, slide, withWords ? '' : withoutLetters)

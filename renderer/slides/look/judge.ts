@@ -1,5 +1,4 @@
 import { ellipsize } from '../../../shared/basics/values'
-import { colorOfChannels } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import {
   type Box,
@@ -44,12 +43,7 @@ export async function judge(laid: LayoutResult, { slides }: DeckSpec, painter: G
     for (const [place, text] of words.entries()) {
       // A canvas tells by their numbers which of its elements overlap.
       const others = slides[i]?.layout === 'canvas' ? [] : words.slice(0, place)
-      const isOwn = place < filled.length
-      const isCovered = text.lines.some(line => partsOf(line).some(part => ground.looksLike(seen, part)))
-      const fault =
-        !isTold(text) &&
-        (faultOf(text, others, ground, isOwn ? asDesigned : leastContrast) ??
-          ((isCovered && covered) || (isOwn && isSmall(text, ground) && tooSmall)))
+      const fault = !isTold(text) && faultOf(text, others, ground, seen, place < filled.length)
       if (fault) warn(`${text.text} ${fault}`)
     }
     for (const text of els.flatMap(element => faultInside(element, stage))) warn(text)
@@ -61,17 +55,21 @@ function wordsOf(element: SlideElement, stage: StageOptions): PageWords | undefi
   return { text: quoted(element), lines: linesOf(element, stage) }
 }
 
-/** In their own places, a company's people may write paler than others would. */
-const asDesigned = 1.8
-
-function faultOf({ lines }: PageWords, others: PageWords[], ground: Ground, least: number): string | undefined {
+/** `seen`: with the words. `isOwn`: they stand in a company's own place, where its people may write paler than others would. */
+function faultOf({ lines }: PageWords, others: PageWords[], ground: Ground, seen: Ground, isOwn: boolean) {
   if (lines.some(({ box }) => !liesInside(box, ground.page, 2))) return 'runs off the page — shorten it, or move it'
   const other = others.find(one => one.lines.some(line => lines.some(own => areMixed(own, line))))
   if (other) return `stands on ${other.text} — move or shorten one of them`
-  if (lines.some(line => isPale(line, ground, least)))
+  if (lines.some(line => isPale(line, ground, isOwn ? 1.8 : leastContrast)))
     return 'can hardly be read on what lies under it — give it another colour or place'
   if (lines.some(line => isOverEdge(line, ground)))
     return 'runs over the edge of something that is drawn there — shorten it, or move one of them'
+  if (lines.some(line => partsOf(line).some(part => ground.looksLike(seen, part))))
+    return 'is covered by something that is drawn over it — move one of them'
+  // At the foot of a page they may be.
+  if (isOwn && lines.some(({ size, box }) => size < 10.5 && box.y < 0.9 * ground.page.h))
+    return 'is too small to read from the back of a room — shorten it'
+  return undefined
 }
 
 function areMixed(one: SeenLine, other: SeenLine): boolean {
@@ -79,18 +77,9 @@ function areMixed(one: SeenLine, other: SeenLine): boolean {
   return w > 3 && h > 0.1 * Math.min(one.size, other.size)
 }
 
-/** At the foot of a page it may be. */
-const isSmall = ({ lines }: PageWords, { page }: Ground) =>
-  lines.some(({ size, box }) => size < 10.5 && box.y < 0.9 * page.h)
-
-const tooSmall = 'is too small to read from the back of a room — shorten it'
-const covered = 'is covered by something that is drawn over it — move one of them'
-
 /** A line is too pale if only one of its words is. */
-function isPale(line: SeenLine, ground: Ground, least: number): boolean {
-  const own = colorOfChannels((line.color.match(/\d+/g) ?? []).slice(0, 3).map(Number))
-  return partsOf(line).some(part => ground.readable(own, part, least) < 0.5)
-}
+const isPale = (line: SeenLine, ground: Ground, least: number) =>
+  partsOf(line).some(part => ground.readable(line.color, part, least) < 0.5)
 
 /** About as long as a word. */
 function partsOf({ box, size }: SeenLine): Box[] {

@@ -74,17 +74,18 @@ function inReadableColors(
   return { ...element, color: readable(element.color), paras }
 }
 
-function readableOn(
-  ground: Ground,
-  lines: Pick<SeenLine, 'box'>[],
-  { text, onAccent }: DeckTheme,
-  least = leastContrast,
-) {
-  const width = sum(lines.map(({ box }) => box.w))
-  const shareOf = (color: string) => sum(lines.map(({ box }) => ground.readable(color, box, least) * box.w)) / width
-  const inks = [text, onAccent, white, '#000000']
-  // Of two that can be read as well, light words stay light.
-  const clearest = (color: string) =>
-    inks.toSorted((one, other) => shareOf(other) - shareOf(one) || contrast(one, color) - contrast(other, color))[0]
-  return (color: string) => (width === 0 || shareOf(color) >= 0.85 ? color : (clearest(color) ?? color))
+type Inked = Pick<SeenLine, 'box'> & Partial<SeenLine>
+
+/** Each colour is looked at where it is. */
+function readableOn(ground: Ground, all: Inked[], { text, onAccent }: DeckTheme, least = leastContrast) {
+  return (own: string) => {
+    const lines = all.filter(({ color = own }) => color === own.toUpperCase())
+    const shareOf = (color: string) => sum(lines.map(({ box }) => ground.readable(color, box, least) * box.w))
+    if (shareOf(own) >= 0.85 * sum(lines.map(({ box }) => box.w))) return own
+    // Of two that can be read as well, light words stay light.
+    const [clearest = own] = [text, onAccent, white, '#000000'].toSorted(
+      (one, other) => shareOf(other) - shareOf(one) || contrast(one, own) - contrast(other, own),
+    )
+    return clearest
+  }
 }

@@ -1,3 +1,4 @@
+import { colorOfChannels } from '../../../shared/slides/colors'
 import type { Box, TableElement, TextElement } from '../../../shared/slides/elements'
 import type { SeenLine } from '../../../shared/slides/template-pages'
 import { pen } from '../stage/pen'
@@ -37,8 +38,9 @@ function linesOfText(words: Node): SeenLine[] {
   const range = document.createRange()
   range.selectNodeContents(words)
   const size = Number.parseFloat(fontSize)
+  const ink = colorOfChannels((color.match(/\d+/g) ?? []).slice(0, 3).map(Number))
   // The space at which a line was broken is a box of its own.
   return [...range.getClientRects()]
     .filter(({ width }) => width > 0.35 * size)
-    .map(rect => ({ box: inkOf(rect), size, color }))
+    .map(rect => ({ box: inkOf(rect), size, color: ink }))
 }

@@ -1,12 +1,13 @@
 // Many templates keep their look on their own slides and not in their layouts. Which slide is the cover, a content
 // page, a divider or the last one has to be guessed from how it looks and what it says.
+import { commonest } from '../../../shared/basics/commonest'
 import { luminance } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
-import { bottomOf, boxOf, middleDown, spanOf, sum } from '../layouts/pieces/geometry'
+import { bottomOf, middleDown, spanOf, sum } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlideWord } from './example-slide'
-import { isNearTop, isRoomy, type TemplateLayout, visibleShare } from './layouts'
+import { drawnShare, isNearTop, isRoomy, type TemplateLayout, visibleShare } from './layouts'
 import { copyOf } from './own-pages/page-tree'
 import type { Sheet } from './sheet'
 
@@ -31,16 +32,13 @@ export function chooseExamples(slides: ExampleSlide[]): Examples {
       edgeLooks(slide).map(({ box }) => box),
       Math.round((titleWord(slide, false)?.box.y ?? 0) / 8),
     ])
-  const frames = pages.map(frameIn)
-  const alike = (slide: ExampleSlide) => frames.filter(frame => frame === frameIn(slide)).length
-  const [content] = pages.sort(
-    (a, b) => alike(b) - alike(a) || drawnShare(a) - drawnShare(b) || b.words.length - a.words.length,
-  )
+  const plainest = pages.toSorted((a, b) => drawnOn(a) - drawnOn(b) || b.words.length - a.words.length)
+  const [content] = commonest(plainest, frameIn)
   const leastCover = (content ? lookCover(content) : 0) + 0.15
-  const dividers = candidates
-    .filter(slide => slide !== content && slide.words.length <= 4 && lookCover(slide) >= leastCover)
-    .toSorted((a, b) => lookCover(b) - lookCover(a))
-  const section = dividers.find(({ words }) => words.some(({ text }) => sectionNumber.test(text)))
+  const isDivider = (slide: ExampleSlide) =>
+    slide !== content && slide.words.length <= 4 && lookCover(slide) >= leastCover
+  const isNumbered = ({ words }: ExampleSlide) => words.some(({ text }) => sectionNumber.test(text))
+  const section = candidates.filter(isDivider).find(isNumbered)
   return { cover: slides[0], content, section, end }
 }
 
@@ -172,11 +170,7 @@ const isWide = ({ w }: Box, page: Box) => w >= 0.4 * page.w
 const isInMiddle = ({ x, w }: FrameBox, page: Box) => Math.abs(x + w / 2 - page.w / 2) < 0.05 * page.w
 const edgeLooks = ({ looks }: ExampleSlide) => looks.filter(({ edge }) => edge)
 
-/** How much of the page is covered by what frames it, on the slide and on its layout. */
-function drawnShare(slide: ExampleSlide): number {
-  const shapes = slide.under.filter(({ t, name }) => t !== 'line' && name !== 'Template Background')
-  return lookCover(slide, edgeLooks(slide)) + sum(shapes.map(one => visibleShare(boxOf(one), pageOf(slide))))
-}
+const drawnOn = (slide: ExampleSlide) => lookCover(slide, edgeLooks(slide)) + drawnShare(slide.layout)
 
 /** How much of the page is decorated, 0 to 1. */
 function lookCover(slide: ExampleSlide, looks = slide.looks): number {

@@ -1,2 +1,3 @@
+export { roomBelow } from './example-frames'
 export { readTemplateFrames } from './frames'
 export { anyNumber } from './sheet'

@@ -2,7 +2,7 @@ import type { Box } from '../../../shared/slides/elements'
 import { footTypes, titleTypes } from '../../../shared/slides/own-layouts'
 import type { TemplatePart, TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox } from '../../../shared/slides/template-frames'
-import { areaOf, boxOf, liesInside, middleDown, middleOf, overlapOf, spanOf } from '../layouts/pieces/geometry'
+import { areaOf, boxOf, liesInside, middleDown, middleOf, overlapOf, spanOf, sum } from '../layouts/pieces/geometry'
 import { attribute, child, readOnce, rootOfSlide } from './nodes'
 import type { Placeholder } from './placeholders'
 import { openSheet, type Sheet } from './sheet'
@@ -43,6 +43,13 @@ export const isRoomy = (place: FrameBox | undefined, page: Box): place is FrameB
 
 /** The share of the page that it covers. */
 export const visibleShare = (box: Box, page: Box) => areaOf(overlapOf(box, page)) / areaOf(page)
+
+/** How much is drawn where it has content, as a share of that. */
+export function drawnShare({ body, masterBody, under, context }: TemplateLayout): number {
+  const place = body ?? masterBody ?? context.page
+  const drawn = under.filter(({ t, name }) => t !== 'line' && (t !== 'rect' || name !== 'Template Background'))
+  return sum(drawn.map(one => areaOf(overlapOf(boxOf(one), place)))) / areaOf(place)
+}
 
 function readLayouts(template: TemplateParts): TemplateLayout[] {
   const designs = [template, ...template.others]

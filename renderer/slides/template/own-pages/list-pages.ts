@@ -109,14 +109,8 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
   const box = boxOfShape(shape, page)
   if (!box || (mark && footTypes.includes(mark.type))) return undefined
   const place = { order, box, says: '', letters: 0, size: 0, isTitle: false }
-  if (shape.localName === 'graphicFrame') {
-    const kind = descendants(shape, 'tbl')[0] ? 'table' : 'chart'
-    return { ...place, kind }
-  }
-  const { context } = page
-  if (shape.localName === 'pic') {
-    return isOfTalk(shape, page) ? { ...place, kind: 'picture' } : undefined
-  }
+  if (shape.localName === 'graphicFrame') return { ...place, kind: descendants(shape, 'tbl')[0] ? 'table' : 'chart' }
+  if (shape.localName === 'pic') return isOfTalk(shape, page) ? { ...place, kind: 'picture' } : undefined
   if (mark && ['pic', 'clipArt', 'media'].includes(mark.type)) return { ...place, kind: 'picture' }
   if (mark && ['chart', 'tbl'].includes(mark.type)) return { ...place, kind: mark.type === 'tbl' ? 'table' : 'chart' }
   const says = linesIn(child(shape, 'txBody')).join('\n').trim()
@@ -125,7 +119,7 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
     return undefined
   const words: FrameBox = wordBox(shape, page) ?? box
   const { size = 18 } = words
-  const isFoot = !mark && isAtFoot(words, context.page)
+  const isFoot = !mark && isAtFoot(words, page.context.page)
   if (isFoot && /^\d+$/.test(says)) return undefined
   const isTitle = titleTypes.includes(mark?.type ?? '')
   // What a program writes on layouts tells only how to write there.
