@@ -26,18 +26,18 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
   const onLayouts = readTemplateFrames({ ...template, slides: [] })
   const theme = templateTheme({ theme: 'clarity', title: '', slides: [] }, onLayouts)
   async function firstLegible(...frames: (TemplateFrame | undefined)[]): Promise<TemplateFrame | undefined> {
-    for (const frame of frames) {
-      if (!frame) continue
+    for (const frame of frames.flatMap(one => one ?? [])) {
       const { title, body, sub, under, part } = frame
       const ground = await painter.beneathWords({ els: layers(under, title?.plate), part }, theme)
       const free = (place?: FrameBox, ...least: number[]) =>
         place && least.map(share => freeIn(place, ground, share)).find(room => ground.takesWords(room))
       // On paper with stains, words stand on these rather than in a corner.
       const found = { title: free(title, 0.5), body: free(body, 0.7, 0.5), sub: free(sub, 0.5) }
-      const isFull = (!title || found.title) && (!body || found.body) && (!sub || found.sub)
-      // A cover's title needs some width, and so does content.
-      const [large, least] = frame.role === 'content' ? [found.body, 0.5] : [found.title, 0.4]
-      if (isFull && (!large || large.w >= least * ground.page.w)) return { ...frame, ...found }
+      // What is left of a place needs some width.
+      const fits = (least: number, place?: Box, left?: Box) =>
+        !place || (!!left && left.w >= Math.min(0.9 * place.w, least * ground.page.w))
+      if (fits(0.4, title, found.title) && fits(0.5, body, found.body) && fits(0, sub, found.sub))
+        return { ...frame, ...found }
     }
   }
   const own = await firstLegible(onSlides.content)
