@@ -8,7 +8,7 @@ const messages = '-m --message'
 
 /** What loses work, runs what others wrote or publishes asks. So does each word that is none of git's: an alias. */
 export const gitCommands: KnownPrograms = [
-  ['git: stash', { takes: messages }],
+  ['git: stash', { takes: messages, discards }],
   [
     `git: log show diff blame annotate shortlog cat-file grep whatchanged range-diff diff-tree diff-index diff-files help
     var`,
@@ -59,7 +59,9 @@ export const gitCommands: KnownPrograms = [
   ['git: tag', { text: messages, asks: '-d -f --delete --force' }],
   ['git: gc', { asks: '--prune --aggressive' }],
   ['git: config', { texts: 99, only: isPlainConfig }],
-  ['git stash: push save list show apply pop branch', { text: messages }],
+  ['git stash: push', { text: messages, discards }],
+  ['git stash: save', { discards: () => [] }], // its words are a message
+  ['git stash: list show apply pop branch'],
   ['git remote: show get-url add', { only: isPlainAddress }],
   ['git submodule: status init update summary sync add', { asks: '-f --force', only: isPlainAddress }],
   ['git worktree: list add', { asks: '-f --force -B' }],

@@ -140,7 +140,9 @@ export class Runner {
       this.line.noteRepositories(inside.folders)
     }
     const { program = {}, words: given = [] } = calls.at(-1) ?? {}
-    const { shows, prints, brings, texts, runs } = program
+    const { shows, prints, brings, texts, runs, discards, takes = '', text = '' } = program
+    const asked = discards?.(readArguments(given, `${takes} ${text}`))
+    if (asked) for (const folder of inside.folders) this.line.discarded.push({ folder, asked })
     this.line.onlyLooks &&= onlyLooks(program, given)
     const onlyHandles = shows || prints !== undefined || brings !== undefined || texts === 99 || plainName === 'git'
     this.line.demand(onlyHandles || (!this.line.hasNewCode && this.line.isKnownFolder(folders)))
@@ -199,7 +201,6 @@ export class Runner {
       // Which files these are only comes out when it runs. All that there are may be too much, but not what is named.
       if (line.guesses.has(name)) for (const word of piped) line.change(word, folders, { whole: true })
     }
-    if (program.discards) for (const folder of folders) line.discarded.push({ folder, asked: program.discards(args) })
     if (brings === 'folders') for (const word of words) line.make(word, folders, '')
     if (brings === 'anything' && !hasOption(args, '-c --create -t --list -l')) {
       line.hasNews = true

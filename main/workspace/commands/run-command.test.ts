@@ -125,6 +125,9 @@ test.skipIf(lacks.shell)('and what git throws away because it has not stored it'
     'git restore docs/*.md',
     'cd docs && git -C .. reset --hard',
     'git clean -fd docs',
+    'git stash -u && git stash list',
+    'git stash push -u -m "before the update" docs',
+    'git stash save -u before the update',
     'sed -i s/mine/x/ $(git grep -l mine)',
   ]
   const outcomes = lines.map(async line => {
