@@ -10,6 +10,7 @@ import { editOffice } from './files/edit/edit-office'
 import { editText, newContent } from './files/edit/new-content'
 import { linesOf } from './files/lines-of'
 import { searchFolders, searchText } from './files/search/search-folders'
+import { withoutEdit } from './undo/without-edit'
 
 const works = {
   acceptedWord,
@@ -25,6 +26,7 @@ const works = {
   searchFolders,
   searchText,
   toldFormulas,
+  withoutEdit,
   wordBytes,
   zipText,
 }

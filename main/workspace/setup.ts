@@ -27,7 +27,8 @@ export function setup(program: Program): void {
   const shown: ({ html: string; path: string } & ReturnType<typeof import('./pages/folder-page').servePage>)[] = []
   answerRequests(platform.channels, changeRequests, {
     undoChange: async (_, change) => (await import('./undo/undo-change')).undoFileChange(change, await context()),
-    fileVersion: async (_, path) => ((await leadsInside(path, (await context()).folders)) ? contentHash(path) : null),
+    fileVersion: async (_, path) =>
+      (await leadsInside(path, [...(await context()).folders, backupDir])) ? contentHash(path) : null,
     rewindPlan: async (_, journal) => (await import('./undo/rewind-plan')).planRewind(journal, await context()),
     rewindFiles: async (_, journal) => (await import('./undo/rewind-files')).rewindFiles(journal, await context()),
     rewindUndo: async (_, undoId) =>

@@ -18,7 +18,7 @@ export const fileRequests = {
 export const changeRequests = {
   /** Answers a short text that says what was undone. */
   undoChange: ask<[change: FileChangeMeta], string>('fs:undo'),
-  /** Hash of what a file in an allowed folder holds, as `after` of a change. Null for anything else. */
+  /** Hash of what a file in an allowed folder, or a copy of one, holds, as `after` of a change. Null for anything else. */
   fileVersion: ask<[path: string], string | null>('fs:version'),
   rewindPlan: ask<[journal: RewindEntry[]], { files: RewindPlanItem[] }>('rewind:plan'),
   rewindFiles: ask<[journal: RewindEntry[]], RewindResult>('rewind:files'),

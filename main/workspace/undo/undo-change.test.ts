@@ -69,6 +69,49 @@ test('every change can be taken back', async () => {
   await expect(undo({ ...deleted, backup: undefined })).rejects.toThrow('可以从回收站还原')
 })
 
+test('an edit is taken back alone for as long as what it wrote still stands, in any order', async () => {
+  const start = '\ufeffTitle. One. Two.\r\nsame\r\ngone\r\nmiddle\r\nsame\r\nlast'
+  const edits: [old: string, next: string][] = [
+    ['One.', 'First.'],
+    ['same', 'new\r\nlines'],
+    ['gone\r\n', ''],
+    ['last', 'new'], // stands there twice already
+  ]
+  const byHand = (text: string) => `${text.replace('Two.', 'Two. By hand.')}\r\nby hand`
+  for (const order of [
+    [0, 1, 2, 3],
+    [3, 0, 2, 1],
+    [2, 3, 1, 0],
+  ]) {
+    const space = new Workspace({ 'a.md': start })
+    const changes: FileChangeMeta[] = []
+    for (const [old_string, new_string] of edits)
+      changes.push((await space.run('edit_file', { path: 'a.md', old_string, new_string, replace_all: true })).meta)
+    space.write('a.md', byHand(space.read('a.md')))
+    const left = new Set(edits)
+    for (const one of order) {
+      expect(await undoIn(space)(changes[one] as FileChangeMeta)).toBe('已撤销这一处修改，之后的改动都还在')
+      left.delete(edits[one] as [string, string])
+      expect(space.read('a.md')).toBe(byHand([...left].reduce((text, edit) => text.replaceAll(...edit), start)))
+    }
+  }
+})
+
+test('where it can not be told apart, the whole file goes back, and the version with later changes is named', async () => {
+  const space = new Workspace({ 'a.txt': 'one\ntwo\n' })
+  const undo = undoIn(space)
+  const edited = await space.run('edit_file', { path: 'a.txt', old_string: 'one', new_string: '1' })
+  const written = await space.run('write_file', { path: 'a.txt', content: '1\n2\n' })
+  for (const [{ meta }, now, before] of [
+    [edited, '1 by hand\n2\n', 'one\ntwo\n'],
+    [written, '1\n2\nby hand\n', '1\ntwo\n'],
+  ] as const) {
+    space.write('a.txt', now)
+    const [, kept = ''] = /之后的改动也撤掉了。.*那一版留在 (.*)$/.exec(await undo(meta)) ?? []
+    expect([space.read('a.txt'), readFileSync(kept, 'utf8')]).toEqual([before, now])
+  }
+})
+
 test('what was taken back can be had again under the name that later turns tell', async () => {
   const space = new Workspace({ 'a.txt': 'old\n' })
   const again = async ({ path, after }: FileChangeMeta) => {

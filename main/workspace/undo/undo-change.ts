@@ -1,4 +1,4 @@
-import { readdir, rm, rmdir } from 'node:fs/promises'
+import { readdir, readFile, rm, rmdir, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
@@ -6,11 +6,14 @@ import { isInsideFolders, leadsInside } from '../../shell'
 import { isThere } from '../../shell/disk/is-there'
 import { contentHash } from '../disk/content-hash'
 import { goneFolder } from '../disk/gone-folder'
+import { largestText } from '../disk/guarded-file'
 import { makeWay } from '../disk/make-way'
 import { withFoldersFor } from '../disk/with-folders'
 import { createGuarded, overwriteGuarded } from '../disk/write-whole'
 import { moveItem } from '../files/move-file'
+import { workOnFile } from '../work-on-file'
 import { assertWhole, backupFile, copyBack, isOurs } from './backups'
+import { keptVersion } from './undone-version'
 
 export interface UndoContext {
   /** All folders that the user allows, not only a conversation's. */
@@ -50,15 +53,33 @@ const undoContent: Undo = async (change, context) => {
   await assertWhole(backup)
   const { folders } = context
   if (await isThere(path)) {
-    if (await isEarlier(change, backup, context.backupDir)) return translate('更早的修改已经撤销，这一处也跟着撤掉了')
-    const isOwn = !change.after || (await contentHash(path)) === change.after
     const current = await backupFile(context, path)
+    const isOwn = !change.after || (await contentHash(current)) === change.after
+    const others = isOwn ? null : await withOthers(change, backup, current, context)
+    if (others) {
+      await overwriteGuarded(path, folders, others, current)
+      return translate('已撤销这一处修改，之后的改动都还在')
+    }
+    if (await isEarlier(change, backup, context.backupDir)) return translate('更早的修改已经撤销，这一处也跟着撤掉了')
     await overwriteGuarded(path, folders, { file: backup }, current)
-    if (!isOwn) return translate('已恢复成修改前的内容。之后又改过，那一版留在 {0}', current)
+    if (!isOwn) return translate('整个文件回到了修改前，之后的改动也撤掉了。有这些改动的那一版留在 {0}', current)
   } else {
     await withFoldersFor(path, () => createGuarded(path, folders, { file: backup }))
   }
   return translate('已恢复成修改前的内容')
+}
+
+/** The file without this edit, but with all that came later. Null where these can't be told apart. */
+async function withOthers(
+  { op, after }: FileChangeMeta,
+  backup: string,
+  current: string,
+  { backupDir }: UndoContext,
+): Promise<Uint8Array | null> {
+  const edited = op === 'edit' && after ? await keptVersion(after, backupDir) : null
+  if (!edited || (await stat(current)).size > largestText) return null
+  const [before, left, now] = await Promise.all([readFile(backup), readFile(edited), readFile(current)])
+  return workOnFile('withoutEdit', { before, after: left, now })
 }
 
 async function removeCreated(path: string, context: UndoContext): Promise<string> {

@@ -1,6 +1,6 @@
-import type { ToolPart } from '../../../shared/chat/conversation'
+import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
-import type { FileChangeMeta } from '../../../shared/workspace'
+import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import { UndoButton } from '../../content/steps/UndoButton'
 import { closePreviewOf, ipcClient, markFileChangeUndone, showToast } from '../../state'
 
@@ -8,18 +8,23 @@ import { closePreviewOf, ipcClient, markFileChangeUndone, showToast } from '../.
 export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: FileChangeMeta[] }) {
   const undo = async (convId: string) => {
     const told = new Set<string>()
-    const [first, ...others] = changes
-    // What the user may have made of the file since. A command that changed several has no card for each.
-    const replaced = first && others.length === 0 ? await ipcClient.fileVersion(first.path) : null
+    const [only, ...others] = changes
+    // A command that changed several has no card for each.
+    const versionOf = (path = '') => (others.length === 0 && path ? ipcClient.fileVersion(path) : null)
+    const replaced = await versionOf(only?.path) // the user may have worked on it
     for (const change of changes.toReversed()) {
       told.add(await ipcClient.undoChange(change))
       closePreviewOf(change.op === 'move' ? (change.to ?? '') : change.created ? change.path : '')
     }
-    if (part.meta?.kind === 'cmd') told.add(translate('命令新建的文件（如果有）还在'))
+    const command = toolMeta<CommandMeta>(part, 'cmd')?.command
+    if (command !== undefined) told.add(translate('命令新建的文件（如果有）还在'))
+    if (command?.includes('git ')) told.add(translate('git 暂存的内容没有动'))
+    const isAsBefore = (await versionOf(only?.path)) === (await versionOf(only?.backup))
+    const lostMore = isAsBefore && only?.after !== undefined && replaced !== only.after
     // It may name the place of a version that came later, which nobody reads in a moment.
     const text = [...told].join('\n')
-    showToast(text, 'success', { life: Math.max(2600, 100 * text.length) })
-    markFileChangeUndone(convId, part, replaced)
+    showToast(text, lostMore ? 'info' : 'success', { life: Math.max(2600, 100 * text.length) })
+    markFileChangeUndone(convId, part, { replaced, isAsBefore })
   }
   return <UndoButton undo={undo} />
 }

@@ -17,6 +17,7 @@ import {
   tellLate,
   text,
 } from '../page.fixture'
+import { isUndone } from './message-parts'
 
 startPractice()
 
@@ -55,6 +56,10 @@ function opened(page: Page): Conversation {
   return conversation
 }
 
+const edits = (page: Page) =>
+  opened(page).messages.flatMap(message =>
+    message.role === 'assistant' ? (message.variants[0]?.parts ?? []).filter(part => part.type === 'tool') : [],
+  )
 const idOf = ({ messages }: Conversation, index: number) => messages[index]?.id ?? ''
 const questions = (id: string) => stored(id)?.filter((_, i) => i % 2 === 0)
 const deletedFiles = () => practice.main.callsOf('deleteAttachment').flat()
@@ -118,14 +123,29 @@ test('with a change, what came later in the same file counts as taken back', asy
   await pass(10)
   editFile('/1.ts')
   await pass(10)
-  const edits = () =>
-    opened(page).messages.flatMap(message =>
-      message.role === 'assistant' ? (message.variants[0]?.parts ?? []).filter(part => part.type === 'tool') : [],
-    )
-  const [first] = edits()
-  if (first) page.markFileChangeUndone(id, first, 'last version')
-  expect(edits().map(({ meta }) => meta && 'undone' in meta)).toEqual([true, false, true])
-  expect(edits().at(-1)?.meta).toHaveProperty('after', 'last version')
+  const [first] = edits(page)
+  if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', isAsBefore: true })
+  expect(edits(page).map(isUndone)).toEqual([true, false, true])
+  expect(edits(page).at(-1)?.meta).toHaveProperty('after', 'last version')
+})
+
+test('an edit taken back alone leaves the later ones, and goes with them in a rewind: their copies still have it', async () => {
+  const page = await loadPage()
+  const { id, messages } = await talk(page, 1)
+  await page.sendMessage('more')
+  await pass(10)
+  editFile('/1.ts')
+  await pass(10)
+  const [first] = edits(page)
+  if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', isAsBefore: false })
+  expect(edits(page).map(isUndone)).toEqual([true, false])
+  practice.main.answers.rewindFiles = () => ({ restored: 2, skipped: [], undoId: 'undo-1' })
+  practice.main.answers.rewindUndo = () => 2
+  await page.rewindTo(id, messages[0]?.id ?? '', 'code')
+  expect(practice.main.callsOf('rewindFiles')).toMatchObject([[[{ path: '/1.ts' }, { path: '/1.ts' }]]])
+  expect(edits(page).map(isUndone)).toEqual([true, true])
+  await page.undoRewind()
+  expect(edits(page).map(isUndone)).toEqual([true, false])
 })
 
 test('a rewind takes back files and messages, and can itself be taken back', async () => {

@@ -27,11 +27,21 @@ export function fileChangesAfter({ messages }: Conversation, index: number): Fil
   const after = work.steps.filter(isAfter(work, index))
   const changes = changesBy(after)
   return {
-    changes: changes.map(({ entry }) => entry),
+    changes: [...changes.map(({ entry }) => entry), ...undoneBelow(after, changes)].sort((a, b) => a.at - b.at),
     calls: changes.map(({ call, entry: { path } }) => ({ key: callKey(call), path })),
     files: [...lastTouches(changes).keys()],
     commands: after.filter(({ call }) => toolMeta<CommandMeta>(call, 'cmd') && call.status !== 'denied').length,
   }
+}
+
+/** Edits that the user took back by themselves: the copies from before later changes still have them. */
+function undoneBelow(steps: Step[], changes: Change[]): RewindEntry[] {
+  return steps.flatMap(({ call, at }) => {
+    const meta = toolMeta<FileChangeMeta>(call, 'fs')
+    const isBelow = changes.some(later => later.at >= at && later.entry.path === meta?.path)
+    const isMeant = meta?.op === 'edit' && meta.undone && isBelow
+    return (isMeant && rewindEntry({ ...meta, undone: false }, at)) || []
+  })
 }
 
 /**

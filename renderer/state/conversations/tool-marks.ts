@@ -13,15 +13,21 @@ import { goneWith } from './file-journal'
 import { callKey, withParts, withToolMeta } from './message-parts'
 import { loadConversation } from './open-conversation'
 
-/** `replaced`: hash of what the file held last, which the user may have worked on. The model can bring that back. */
-export function markFileChangeUndone(convId: string, call: ToolPart, replaced: string | null = null): void {
-  const gone = goneWith(call, getStoreState().cache[convId])
-  const last = [...gone].at(-1)
+/**
+ * `replaced`: hash of what the file held until then. The model can bring that back. `isAsBefore`: the whole file is as it was
+ * before the change, so that later ones are gone too.
+ */
+export function markFileChangeUndone(
+  convId: string,
+  call: ToolPart,
+  { replaced, isAsBefore }: { replaced: string | null; isAsBefore: boolean },
+): void {
+  const gone = isAsBefore ? goneWith(call, getStoreState().cache[convId]) : new Set([callKey(call)])
   if (replaced)
     changeCards(
       convId,
       'fs',
-      other => callKey(other) === last,
+      other => gone.has(callKey(other)),
       meta => ({ ...meta, after: replaced }),
     )
   markFileChangesUndone(convId, gone, true)

@@ -1,13 +1,14 @@
 import { type BigIntStats, constants } from 'node:fs'
 import { access, lstat } from 'node:fs/promises'
 import { isReadAsPage, isWebPage } from '../../../../shared/formats/file-kinds'
+import { looksBinary } from '../../../../shared/formats/older-encoding'
 import { Slots } from '../../../../shared/pacing/slots'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../../shared/tools/tool'
 import { ChangedMeanwhile, ToolInputError } from '../../../../shared/tools/tool-failure'
 import type { DiffRow, FileChangeMeta } from '../../../../shared/workspace'
 import { isRunByOthers } from '../../../safety'
-import { realPlaceOf } from '../../../shell'
+import { log, realPlaceOf } from '../../../shell'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { approveWrite } from '../../approve-action'
 import { statOf, versionOf } from '../../disk/stat-of'
@@ -113,6 +114,9 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
     await resolveToolPath(path, roots) // the question may have been open for long
     await withFoldersFor(path, () => createGuarded(path, roots, bytes))
   }
+  // By what an edit has left, it can later be told from the changes that came after it.
+  if (op === 'edit' && !looksBinary(bytes))
+    await backupFile(context, path).catch(error => log('no copy of what an edit has left:', error))
   const written = isKnown(before, context) && (await statOf(path)) // an edit may have left what it doesn't know
   if (written) known?.add(versionOf(written))
   return changed(done, { ...made, ...(backup ? { backup } : await markOfChange(context.backupDir, path)) })

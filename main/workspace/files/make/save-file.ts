@@ -22,6 +22,7 @@ import { keepPageSource } from '../../pages/page-source'
 import { pageOf, printAs } from '../../pages/print'
 import { workOnFile } from '../../work-on-file'
 import { changeFile, type FileChange } from '../edit/change-file'
+import type { LineDiff } from '../edit/line-diff'
 import type { FittedPicture } from './fit-picture'
 
 /** The model sees what is left of it. */
@@ -107,8 +108,10 @@ export async function saveBytes(
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
   const title = translate(about.diff ? '修改文件 {0}' : before ? '覆盖文件 {0}' : '新建文件 {0}', path)
   const question = { title, ...about, created: !before }
-  const change = { bytes, pages, words, hash: contentHashOf(bytes), ...(await changeIn(path, before, bytes, context)) }
-  return changeFile({ op: 'write', path, before, ...change, question, done }, context)
+  const lines = await changeIn(path, before, bytes, context)
+  const extent = before && lines.size === undefined ? translate('（{0}）', extentText(lines)) : ''
+  const change = { bytes, pages, words, hash: contentHashOf(bytes), ...lines }
+  return changeFile({ op: 'write', path, before, ...change, question, done: done + extent }, context)
 }
 
 /** What the user sees of it: the lines of a text, as if the model had written them. */
@@ -117,7 +120,7 @@ async function changeIn(
   before: BigIntStats | null,
   bytes: Uint8Array,
   { roots, signal }: FileToolContext,
-) {
+): Promise<LineDiff & { size?: number }> {
   const isShort = bytes.length <= largestText && (before?.size ?? 0) <= largestText
   if (!isShort || looksBinary(bytes)) return { diff: [], added: 0, removed: 0, size: bytes.length }
   const old = before ? await readGuarded(path, roots, largestText) : null
