@@ -56,7 +56,7 @@ async function runTests(
   const isBrief = output.trim().split('\n').length <= mostLinesWithoutTests
   const ranNone = isBrief && /^Ran 0 tests/m.test(output) // Python's own tests then call it a success
   if (code === 0 && !ranNone) return { meta: result(true, translate('{0} 通过', command)) }
-  if (isBrief && noTests.test(output)) return translate('没有测试')
+  if (isBrief && noTests.test(output)) return translate('没有找到测试')
   if (code === 9009 || code === 127 || (isBrief && missingTool.test(output))) {
     return translate('没能运行 {0}（这台电脑上缺少需要的工具）', command)
   }
@@ -102,9 +102,9 @@ const missingTool = new RegExp(
   'i',
 )
 
-async function checkSyntax({ files, command }: ChangeCheckPlan, note: string, context: ChangeCheckContext) {
+async function checkSyntax({ files, command, untested }: ChangeCheckPlan, note: string, context: ChangeCheckContext) {
   const { changed, signal } = context
-  if (files.length === 0) return { meta: skipped(note, command?.command) }
+  if (files.length === 0) return { meta: skipped(untested ? '' : note, command?.command) }
   const problems = await checkChangedFiles(files, changed, signal).catch(failureText)
   if (signal.aborted) return stopped()
   if (typeof problems === 'string') return { meta: skipped(problems) }
@@ -129,7 +129,7 @@ async function checkSyntax({ files, command }: ChangeCheckPlan, note: string, co
 }
 
 function skipped(note: string, command?: string): VerifyMeta {
-  const label = note || translate('没有可以检查的文件')
+  const label = note || translate('这类文件没有语法检查')
   return { kind: 'verify', ok: true, label, skipped: true, ...(command && { command }) }
 }
 
