@@ -41,6 +41,7 @@ export function browserForTests() {
       mode: 'auto' as const,
       vision: false,
       full: false,
+      forFiles: 'Use read_file.',
     }
     const act = (action: string, args: object = {}, more: Partial<BrowserToolContext> = {}) =>
       runBrowserTool({ action, ...args }, { ...context, first: false, ...more })

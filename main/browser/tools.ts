@@ -4,7 +4,7 @@ import { asText } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
 import { modeOf } from '../../shared/tools/leave'
 import type { ToolResult } from '../../shared/tools/tool'
-import type { ToolFamily, ToolRun } from '../chat'
+import type { ToolFamily, ToolRun, Turn } from '../chat'
 import type { Program } from '../shell'
 import type { Nearby } from '../web'
 import type { BrowserTabs } from './tabs/tabs'
@@ -41,12 +41,19 @@ export function browserTools(
           const { runBrowserTool } = await import('./tool/run-browser-tool')
           const assertOpen = (...sources: PageSource[]) => nearby.assertOpen(sources, turn, call)
           const context = { tabs, convId, attachments, signal, card: call, assertOpen, vision, full: turn.reading.full }
-          const more = { mode: modeOf(turn), first: ++calls === 1 }
+          const more = { mode: modeOf(turn), forFiles: wayToFiles(turn), first: ++calls === 1 }
           return { ...(await runBrowserTool(call.args, { ...context, ...more })), changed: true }
         },
       }
     },
   }
+}
+
+function wayToFiles({ roots, settings }: Turn): string {
+  if (roots.length === 0) return ''
+  const read = 'read the file with read_file.'
+  if (!settings.workspace.commands) return `Instead, ${read}`
+  return `Start a local server for its folder with run_command and open that address, or ${read}`
 }
 
 function taken({ args }: ToolRun, holder: string): ToolResult {

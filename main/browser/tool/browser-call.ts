@@ -20,6 +20,8 @@ export interface BrowserToolContext {
   vision: boolean
   /** The model gets more of a page. */
   full: boolean
+  /** How the model gets to see a page that is a file. */
+  forFiles: string
   /** The first call of its turn, which brings the browser into view. */
   first: boolean
 }

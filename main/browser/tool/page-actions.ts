@@ -7,10 +7,13 @@ import { type Action, ActionFailure, type BrowserCall } from './browser-call'
 import { missing, refIn } from './element-actions'
 import { askPage } from './page-agent'
 
-export const open: Action = async ({ tab, args, signal, assertOpen, show }) => {
+export const open: Action = async ({ tab, args, signal, forFiles, assertOpen, show }) => {
   const typed = asText(args.url)
   const url = normalizeAddress(typed)
-  if (!url || !URL.canParse(url)) throw new ActionFailure(`"${typed}" is not a web address.`, translate('地址不对'))
+  if (!url || !URL.canParse(url)) {
+    const advice = /^file:/i.test(typed) ? forFiles : ''
+    throw new ActionFailure(`"${typed}" is not a web address. ${advice}`.trim(), translate('地址不对'))
+  }
   show({ url })
   await assertOpen({ address: url })
   await tab.load(url)

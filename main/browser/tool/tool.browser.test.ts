@@ -342,8 +342,8 @@ describe.concurrent('finding its way', () => {
     const { act } = await visit('/shop')
     for (const [action, args, text, error] of [
       ['visit', {}, 'give an action, one of open, snapshot', '参数格式有误'],
-      ['open', { url: 'file:///etc/passwd' }, '"file:///etc/passwd" is not a web address.', '地址不对'],
-      ['open', { url: 'http://' }, 'is not a web address.', '地址不对'],
+      ['open', { url: 'file:///etc/passwd' }, '"file:///etc/passwd" is not a web address. Use read_file.', '地址不对'],
+      ['open', { url: 'http://' }, '"http://" is not a web address.', '地址不对'],
       ['click', { ref: 'first' }, 'no element [first]', '页面上没有这个元素'],
       ['scroll', { ref: 99 }, 'no element [99]', '页面上没有这个元素'],
       ['select', { ref: 1, value: 'a' }, 'not a select', '选不了'],
