@@ -46,7 +46,7 @@ const withoutModels: ToolOffer = {
   get guidance() {
     const where = translate('图片与视频')
     return {
-      media: `Pictures like photos need a picture model, which the user can set up in Settings → ${where}. draw_figure draws all else.`,
+      media: `Pictures like photos need a picture model, which the user can set up in Settings → ${where}.`,
     }
   },
 }

@@ -44,7 +44,7 @@ export function generateImageToolDef({ route, maxCount, check }: ToolTerms): Fun
       `How many pictures to make from this prompt at once, 1–${maxCount}. Default 1; more only when the user asks for several or for options to choose from.`,
     ),
     ...referenceProperties(
-      'Pictures of this conversation to work from, by id from the media list (i3, i5): a sketch or diagram drawn with draw_figure to render as a polished illustration, a picture made earlier to keep its style.',
+      'Pictures of this conversation to work from, by id from the media list (i3, i5): a sketch or diagram you drew to render as a polished illustration, a picture made earlier to keep its style.',
     ),
     ...redoProperty(check),
   }
@@ -80,7 +80,7 @@ export function generateVideoToolDef(
     ),
     ...(maxCount > 1 && { count }),
     ...referenceProperties(
-      'Pictures of this conversation to start from, by id from the media list (i3, i5): a sketch or diagram drawn with draw_figure to make into a finished illustration, a picture made earlier to keep its look.',
+      'Pictures of this conversation to start from, by id from the media list (i3, i5): a sketch or diagram you drew to make into a finished illustration, a picture made earlier to keep its look.',
     ),
     ...redoProperty(check),
     ...Object.fromEntries(spec.params.map(param => [param.key, paramProperty(spec, param)])),

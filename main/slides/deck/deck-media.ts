@@ -42,7 +42,7 @@ const kindWords = { image: 'picture', video: 'video' }
 function choicesOf(index: MediaIndex, kind: 'image' | 'video'): string {
   const ids = deckableMedia(index).flatMap(item => (item.kind === kind ? [item.id] : []))
   if (ids.length > 0) return `the ${kindWords[kind]}s: ${ids.join(', ')}`
-  return `there are none${kind === 'image' ? ' — make one with generate_image or draw_figure, or use another layout' : ''}`
+  return `there are none${kind === 'image' ? ' — make one first, or use another layout' : ''}`
 }
 
 /** The copy of a deck that is drawn, with addresses in place of ids, and the media that it uses, in the order met. */

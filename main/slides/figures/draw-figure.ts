@@ -26,7 +26,7 @@ export const drawFigureToolDef = functionTool(
   'draw_figure',
   [
     'Draw a figure from code and show it to the user as a sharp picture (PNG): SVG you write (schematics, research framework and technical-route diagrams, architecture diagrams, annotated illustrations, icons), a Mermaid diagram (flowchart, sequence, class, state, gantt, timeline, mindmap), or HTML + CSS without scripts (rich layouts: cards, badges, gradients, typography).',
-    'The figure gets an id (i…) in the media list: put it on slides with make_slides.',
+    'The figure gets an id (i…) in the media list, for slides too.',
     'Design it like a top information designer: a clear hierarchy, aligned edges, generous spacing, one or two accent colours, nothing crowded; text in "Microsoft YaHei", "Segoe UI", sans-serif; nothing is fetched from the network (in HTML, use pictures of the conversation by id, <img src="i3">, or by their zivel-file address; <img src="qr:https://…"> is a QR code).',
   ].join(' '),
   {
@@ -83,7 +83,7 @@ async function draw(args: Fields, context: SlidesContext, show: SlidesCall['show
   const check = `[Tavrin: the figure ${id} as drawn — check it is clear, aligned and nothing overlaps]`
   return {
     ok: true,
-    text: `Done: ${id} — a ${w}×${h} picture (PNG), shown to the user, who can save it. Use it by id, as in make_slides (image: "${id}").`,
+    text: `Done: ${id} — a ${w}×${h} picture (PNG), shown to the user, who can save it. Use it by id, as on slides (image: "${id}").`,
     meta: { ...card, id, src, name, w, h, ...(drawing.background === 'transparent' && { clear: true }) },
     look: context.look === 'full' ? [textPart(check), picturePart('image/png', png)] : undefined,
   }

@@ -17,7 +17,7 @@ export const pdfToolDefs = [
     'pdf_figures',
     [
       'Cut a paper\'s figures and tables out of a PDF the user sent. They are found from their captions ("Fig. 3 |", "Figure 2.", "图 1"); each is drawn sharp, trimmed to what is drawn, and becomes a picture with an id (i…).',
-      'Put them on slides with make_slides (image: id, or an image element of a canvas slide), or give them to generate_image as references.',
+      'Use them by id: on slides (image: id, or an image element of a canvas slide), or as references for pictures.',
       "You get each one's id, page and caption and, when you can see, a sheet of them with their ids.",
       "A talk about a paper should show the paper's own figures on the slides that talk about them.",
       'A figure that came out wrong, or a part of one (a panel "b"): look at its page with pdf_page and cut it by hand.',

@@ -8,7 +8,7 @@ const description = [
   'Make a slide deck: a PowerPoint file (.pptx, 16:9 or as its template has it) in which every text box, table and shape can be edited (it opens in PowerPoint, WPS or Keynote), shown to the user with pictures of its slides.',
   "You write the content as slides of the layouts, and the program designs it (a theme, one type scale, spacing, alignment) and fits it to the page; or, to match a reference slide closely or for a page of your own design, you write the slide as HTML + CSS (layout html), which the program turns into PowerPoint's own editable text boxes, shapes, lines and pictures. Write in the user's language unless asked otherwise.",
   'Good slides: one message per slide, with a title that says it as a short sentence ("Sparse attention cuts memory 8×", not "Results"); 3–6 short points, never paragraphs; numbers with units; **double asterisks** around the few words to stress; figures, tables, charts, diagrams and equations where they say it better; what to say goes in notes.',
-  'Pictures and videos are used by id from the media list (i1, v1…); to make a deck look its best, first make what it needs: illustrations, backgrounds or cover art with generate_image, precise diagrams with draw_figure (or svg, mermaid or html right on a slide), motion with render_animation or generate_video. Equations are LaTeX (KaTeX).',
+  'Pictures and videos are used by id from the media list (i1, v1…); to make a deck look its best, first make what it needs: illustrations, backgrounds or cover art, motion, precise diagrams with draw_figure (or svg, mermaid or html right on a slide). Equations are LaTeX (KaTeX).',
   "You get back the deck's id (d1…), what didn't fit and, when you can see, pictures of the slides: fix what is crowded or cut off. A slide written wrong (a picture that isn't there, a field missing) is left out, and you are told how to put it back. To change a deck, now or later, call make_slides with from (the deck's id) and edits for only the slides that change: that makes a new version (d2…).",
 ].join(' ')
 
@@ -37,7 +37,7 @@ const style = {
     titleColor: text("The titles' colour, if not the usual."),
     titleAlign: choice(['left', 'center']),
     backdrop: text(
-      "A picture id under every content slide (a light texture, the reference's background art; e.g. made with generate_image). Keep it quiet: the words go on it.",
+      "A picture id under every content slide (a light texture, the reference's background art). Keep it quiet: the words go on it.",
     ),
   },
 }

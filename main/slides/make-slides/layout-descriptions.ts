@@ -26,7 +26,7 @@ export const layoutDescriptions = [
   [
     'html: a slide you design yourself as a web page of 960 × 540 px, or of the size that the list of templates names (a px is a point of the slide) — html (a <style> and the body, where widths include the padding; no scripts, nothing from the network; media by id: <img src="i3">, background-image: url(i3), <video src="v1">; the deck\'s colours: var(--accent), --accent2, --title, --text, --muted, --surface, --line; its typefaces: font-family: var(--head-font), var(--body-font); in a template leave the page\'s background and font-family to it), title (optional: drawn in the deck\'s title look; your content then starts below y 100, or stands where the list says that a template is free), footer: false (a page designed whole, without footer or page number; otherwise stay 34 above the foot: above y 506), background.',
     'The best way to match a reference slide closely, or for any page no layout gives: coloured panels with headings, a dashed frame round the key formula, a divider between two halves, square marks before points, figures side by side, curved arrows from a figure to its formula.',
-    'Lay it out with flex, grid or absolute positions. To show only part of a picture, place it in a box with overflow: hidden, or cut that part out first with pdf_page.',
+    'Lay it out with flex, grid or absolute positions. To show only part of a picture, place it in a box with overflow: hidden.',
     'Formulas: <span class="tex">…</span> among words, <div class="tex">…</div> on a line of their own (LaTeX, drawn by KaTeX).',
     'Lines, arrows and curves: inline SVG (line, polyline, path with curves, rect, circle, ellipse; arrowheads with marker-end); they become PowerPoint lines and shapes.',
     'Each block of words becomes an editable text box (font, size, colour, weight, italics, underline, alignment, line height, sub- and superscripts, lists with their marks or numbers), each box a shape (fill: a colour or a linear gradient; border: solid, dashed or dotted, or on one side only; rounded corners; a circle; a shadow).',
@@ -40,5 +40,5 @@ export const layoutDescriptions = [
     'Colours: "#RRGGBB" or the deck\'s own accent, accent2, title, text, muted, surface, line, bg.',
     "Words that don't fit their box are made smaller (to 60 %, not under 10 pt); you are told what still doesn't fit, runs off the page, is over the title or the footer, or overlaps.",
   ].join(' '),
-  'any slide: notes (what to say over it: speaker notes in the PowerPoint file); build: true makes its points (cards, columns, steps, parts) appear one click at a time; transition (how it comes in); background (title, section, statement, quote, end): a picture id filling the slide behind the words, darkened so they read well, e.g. an illustration made with generate_image',
+  'any slide: notes (what to say over it: speaker notes in the PowerPoint file); build: true makes its points (cards, columns, steps, parts) appear one click at a time; transition (how it comes in); background (title, section, statement, quote, end): a picture id filling the slide behind the words, darkened so they read well',
 ]
