@@ -31,6 +31,7 @@ test('tools run until the model answers, which reads their results', async () =>
   )
   expect(events).toContainEqual(expect.objectContaining({ type: 'tool_end', ok: true, meta: { kind: 'fs' } }))
   const whole = events.findIndex(event => event.type === 'tool_args' && event.args === '{"path":"b"}')
+  expect(events[whole]).toMatchObject({ queued: true })
   expect(whole).toBeGreaterThan(-1) // while the first call may still wait for the user
   expect(whole).toBeLessThan(events.findIndex(({ type }) => type === 'tool_end'))
   expect(textIn(events)).toBe('Let me see.Done reading.')

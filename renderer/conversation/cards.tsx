@@ -1,4 +1,4 @@
-import { type ComponentType, memo } from 'react'
+import { memo } from 'react'
 import { type MessagePart, type ToolPart, toolMeta } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import type { FileToolMeta } from '../../shared/tools/tool-cards'
@@ -49,9 +49,9 @@ export const conversationCards: ToolCard[] = [
   },
   plainCard(['web_search'], WebSearchStep),
   { tools: ['fetch_url'], draw: part => <WebReadStep key={part.id} parts={[part]} /> },
-  queuedCard(Object.keys(fileTools), FileToolStep),
-  queuedCard(['write_file', 'edit_file'], FileChangeStep),
-  queuedCard(['run_command', 'monitor'], CommandStep),
+  plainCard(Object.keys(fileTools), FileToolStep),
+  plainCard(['write_file', 'edit_file'], FileChangeStep),
+  plainCard(['run_command', 'monitor'], CommandStep),
   plainCard(({ name }) => name.startsWith('mcp__'), McpCallCard),
   plainCard(['load_tools', 'more_tools'], LoadToolsStep),
   plainCard(['use_skill', 'read_skill_file', 'save_skill'], SkillCard),
@@ -73,18 +73,6 @@ function isOlder(part: ToolPart, parts: MessagePart[]): boolean {
   const madeBy = (call: MessagePart) => (call.type === 'tool' ? toolMeta<FileToolMeta>(call, 'file') : undefined)
   const later = parts.slice(parts.indexOf(part) + 1).map(madeBy)
   return later.some(made => made?.src && made.name === madeBy(part)?.name)
-}
-
-/** Files are changed and commands run one after another: what stands behind a question to the user has not begun. */
-function queuedCard(tools: string[], Card: ComponentType<{ part: ToolPart }>): ToolCard {
-  return {
-    tools,
-    draw(part, { variant: { parts } }) {
-      const before = part.status === 'running' ? parts.slice(0, Math.max(0, parts.indexOf(part))) : []
-      const queued = before.some(other => other.type === 'tool' && other.status === 'waiting')
-      return <Card key={part.id} part={queued ? { ...part, status: 'waiting' } : part} />
-    },
-  }
 }
 
 const GenericToolCard = memo(function GenericToolCard({ part }: { part: ToolPart }) {

@@ -46,13 +46,10 @@ test('a damaged card loses only itself', () => {
   expect(container.textContent).toBe('这部分显示不出来重试')
 })
 
-test('a command behind a question to the user has not begun', () => {
+test('a command that waits for the calls before it has not begun', () => {
   fakeBridge()
-  const asked = call('write_file', {}, { id: 'first', status: 'waiting' })
-  const command = call('run_command', { command: 'make' }, { status: 'running' })
-  const { redraw } = showCall(asked, command)
-  redraw(command)
-  expect(line()).toEqual(['运行', 'make', ''])
+  showCall(call('run_command', { command: 'make' }, { status: 'waiting' }))
+  expect(line()).toEqual(['运行', 'make', '排队中'])
   expect(screen.queryByRole('button', { name: '放到后台' })).toBeNull()
 })
 

@@ -40,7 +40,7 @@ export const GenerateStep = memo(function GenerateStep({ part, gen, held, msgId,
       detail={step.detail}
       state={isInCall ? 'running' : failure ? 'error' : 'done'}
       held={phase === 'held'}
-      status={<Status step={step} live={live} />}
+      status={phase === 'queued' ? undefined : <Status step={step} live={live} />}
       below={
         <>
           {percent && <ProgressBar className="generate-below" done={Math.max(4, Number(percent)) / 100} />}

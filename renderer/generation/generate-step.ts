@@ -1,11 +1,11 @@
-import { type ToolPart, toolMeta } from '../../shared/chat/conversation'
+import { isQueued, type ToolPart, toolMeta } from '../../shared/chat/conversation'
 import type { GenJob, GenPart, GenStepMeta } from '../../shared/chat/generation'
 import { translate } from '../../shared/texts/translate'
 import { mediaParamNames, mediaValueLabel, referenceLabels } from '../content/media/param-labels'
 import { parseToolArgsLoose, textArg } from '../content/steps/tool-args'
 
 /** `background`: the call has ended, and its jobs go on. `asking`: nothing is made until the user has chosen. */
-type Phase = 'held' | 'denied' | 'running' | 'background' | 'asking' | 'failed' | 'stopped' | 'done'
+type Phase = 'queued' | 'held' | 'denied' | 'running' | 'background' | 'asking' | 'failed' | 'stopped' | 'done'
 
 /** What the line of a call for pictures or videos says. */
 export function describeGenerateStep(part: ToolPart, gen: GenPart | undefined, held: boolean) {
@@ -43,7 +43,9 @@ function phaseOfJobs(jobs: GenJob[]): Phase {
   return jobs.every(job => job.stopped) ? 'stopped' : 'failed'
 }
 
-function phaseOfCall({ status }: ToolPart, held: boolean, isAsking: boolean): Phase {
+function phaseOfCall(part: ToolPart, held: boolean, isAsking: boolean): Phase {
+  const { status } = part
+  if (isQueued(part) && !held) return 'queued'
   if (status === 'running' || status === 'waiting') return held ? 'held' : 'running'
   if (status === 'done') return isAsking ? 'asking' : 'done'
   return status === 'denied' ? 'denied' : 'failed'
@@ -51,6 +53,7 @@ function phaseOfCall({ status }: ToolPart, held: boolean, isAsking: boolean): Ph
 
 /** Texts to translate. */
 const pictureTitles = {
+  queued: '生成图片',
   held: '等你确认后开始',
   denied: '没有生成图片',
   running: '正在生成图片',
@@ -65,6 +68,7 @@ const pictureTitles = {
 }
 
 const videoTitles: typeof pictureTitles = {
+  queued: '生成视频',
   held: '等你确认后开始',
   denied: '没有生成视频',
   running: '正在生成视频',

@@ -190,7 +190,7 @@ export interface ToolPart {
   name: string
   /** JSON text; incomplete while it still streams in. */
   args: string
-  /** "waiting" is for the user's approval. */
+  /** "waiting" is for the user's approval, or without one for the calls before it, see `isQueued`. */
   status: 'running' | 'waiting' | 'done' | 'error' | 'denied'
   startedAt: number
   endedAt?: number
@@ -356,6 +356,11 @@ export function withoutVersions(message: Message): Message {
 /** The variant shown. Stored files may lack the index or point past the end. */
 export function activeVariant(message: AnswerMessage): MessageVariant | undefined {
   return message.variants[message.active ?? 0] ?? message.variants[0]
+}
+
+/** The call is written, and begins when those before it have ended. */
+export function isQueued(part: MessagePart): boolean {
+  return part.type === 'tool' && part.status === 'waiting' && !part.approval
 }
 
 /** The card data of a call, when it is of the kind that the caller's type describes. */

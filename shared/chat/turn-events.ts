@@ -44,10 +44,10 @@ export type TurnEvent =
   /** Of one more model request. */
   | { type: 'usage'; usage: RequestUsage }
   | { type: 'context'; context: ContextUsage }
-  /** A second one for the same id only replaces the arguments, which are JSON text and may still be incomplete. */
+  /** A call starts twice: when it is written, and when it runs. The arguments are JSON text and may still be incomplete. */
   | { type: 'tool_start'; id: string; name: string; args: string }
-  /** All arguments so far. */
-  | { type: 'tool_args'; id: string; args: string }
+  /** All arguments so far. `queued`: the call begins, with one more `tool_start`, when those before it have ended. */
+  | { type: 'tool_args'; id: string; args: string; queued?: true }
   /** More live output. */
   | { type: 'tool_output'; id: string; text: string }
   /** New card data, also after the call's end. */

@@ -68,6 +68,10 @@ export class ReplyCollector {
         if (!this.open.has(event.id)) this.steps++ // a call starts twice: when it is written, and when it runs
         this.open.set(event.id, { name: event.name, args: event.args.slice(0, 400) })
         return true
+      case 'tool_args':
+        if (!event.queued || !this.open.delete(event.id)) return false
+        this.steps-- // it counts when it runs
+        return true
       case 'tool_end':
         this.open.delete(event.id)
         this.asking.delete(event.id)

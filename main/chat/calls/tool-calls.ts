@@ -19,13 +19,17 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   turn.hasSpoken = false
   turn.failedOffers.clear()
   bookCalls(turn, toolCalls)
+  const batches = batchesOf(turn, toolCalls)
   // The user may have to answer for the first one while the others wait: their cards must not be empty.
-  for (const { id, arguments: args, shown } of toolCalls.slice(1)) if (shown) turn.emit({ type: 'tool_args', id, args })
+  for (const call of toolCalls.slice(1)) {
+    const { id, arguments: args, shown } = call
+    if (shown) turn.emit({ type: 'tool_args', id, args, ...(!batches[0]?.includes(call) && { queued: true }) })
+  }
 
   const looks: ContentPart[][] = []
   const unheard = () => turn.engine.steering.waiting(turn.request.requestId).length
   const before = unheard()
-  for (const batch of batchesOf(turn, toolCalls)) {
+  for (const batch of batches) {
     const results = unheard() > before ? batch.map(call => holdBack(turn, call)) : await runBatch(turn, batch)
     if (turn.signal.aborted) return { type: 'aborted' }
     for (const [i, call] of batch.entries()) {

@@ -102,6 +102,7 @@ export class WorkflowAgent {
     if (event.type === 'usage') this.tokens += event.usage.input + event.usage.output
     else if (this.status !== 'running') return false
     else if (event.type === 'tool_start') this.openCall(event)
+    else if (event.type === 'tool_args' && event.queued) this.calls.delete(event.id)
     else if (event.type === 'tool_end') this.closeCall(event)
     else if (event.type === 'tool_wait') this.holdCall(event)
     else if (event.type === 'tool_resume') this.changeCall(event.id, { status: 'running' })

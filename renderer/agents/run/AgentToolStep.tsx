@@ -1,6 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import type { AgentView } from '../../../shared/agents'
-import type { ToolPart } from '../../../shared/chat/conversation'
+import { isQueued, type ToolPart } from '../../../shared/chat/conversation'
 import { modelLabel } from '../../../shared/models/model-labels'
 import { translate } from '../../../shared/texts/translate'
 import { ToolStep } from '../../content/steps/ToolStep'
@@ -38,7 +38,7 @@ export const AgentToolStep = memo(function AgentToolStep({ part, renderTool, idP
       icon={teammate ? <TeammateIcon /> : <BotIcon />}
       verb={teammate ? translate('队友') : agentKindLabel(call.kind)}
       detail={<Names {...call} />}
-      status={part.status === 'denied' ? undefined : statusOf(part, call, presence)}
+      status={part.status === 'denied' || isQueued(part) ? undefined : statusOf(part, call, presence)}
       glimpse={
         now && (
           <span key={now} className="ell arrives">

@@ -1,6 +1,6 @@
 /** What the card of an agent says, worked out from its call. */
 import type { AgentToolMeta } from '../../../shared/agents'
-import { type MessageVariant, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
+import { isQueued, type MessageVariant, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { toolStepTitle } from '../../content/steps/step-title'
 import { parseToolArgs, textArg } from '../../content/steps/tool-args'
@@ -45,7 +45,7 @@ function textSoFar(args: string, key: string): string {
 export function agentNowText(run: MessageVariant | undefined): string {
   if (!run) return translate('正在交代任务…')
   if (run.status !== 'streaming') return ''
-  const last = run.parts.at(-1)
+  const last = run.parts.findLast(part => !isQueued(part))
   if (last?.type === 'tool') return callText(last)
   if (last) return translate(partTexts[last.type] ?? '')
   if (run.progress?.stage === 'stalled') return run.progress.label ?? ''

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { ToolPart } from '../../../shared/chat/conversation'
+import { isQueued, type ToolPart } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { wasStopped } from '../../state'
 
@@ -11,7 +11,8 @@ interface ToolStatusTagProps {
 
 export function ToolStatusTag({ part, children }: ToolStatusTagProps) {
   if (part.status === 'running') return <span className="spin" />
-  if (part.status === 'waiting') return part.approval && <span className="tag wait">{translate('等待确认')}</span>
+  if (isQueued(part)) return <span className="tag">{translate('排队中')}</span>
+  if (part.status === 'waiting') return <span className="tag wait">{translate('等待确认')}</span>
   if (part.status === 'denied') {
     return <span className="tag">{translate(part.meta?.kind === 'held' ? '没有执行' : '已拒绝')}</span>
   }

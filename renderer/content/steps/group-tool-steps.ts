@@ -1,5 +1,4 @@
-import type { MessagePart, ToolPart } from '../../../shared/chat/conversation'
-import { toolFacts } from '../../../shared/tools/tool-facts'
+import { isQueued, type MessagePart, type ToolPart } from '../../../shared/chat/conversation'
 
 /** Calls in a row, shown as one timeline, or a part that stands for itself. */
 export type MessageBlock = StepsBlock | PartBlock
@@ -54,12 +53,11 @@ function addStep(items: StepItem[], part: ToolPart, i: number): void {
  * question would be far above them.
  */
 export function heldBack(items: StepItem[]): StepItem[] {
-  const question = items.findLastIndex(item => item.kind === 'tool' && item.part.status === 'waiting')
-  const held = question < 0 ? [] : items.slice(question + 1).filter(item => item.kind === 'tool' && isHeld(item.part))
-  return held.length > 2 ? held : []
+  const held = items.filter(item => partsOf(item).every(isQueued))
+  const isAsked = items.some(item => partsOf(item).some(part => part.status === 'waiting' && !isQueued(part)))
+  return isAsked && held.length > 2 ? held : []
 }
 
-/** Only what changes files or runs commands waits for its turn. */
-function isHeld({ name, status, meta, output }: ToolPart): boolean {
-  return status === 'running' && !meta && !output && /^(?:files|commands)$/.test(toolFacts(name)?.feature ?? '')
+function partsOf(item: StepItem): ToolPart[] {
+  return item.kind === 'reads' ? item.parts : [item.part]
 }

@@ -1,9 +1,9 @@
-import type { ToolPart } from '../../../shared/chat/conversation'
+import { isQueued, type ToolPart } from '../../../shared/chat/conversation'
 import { wasStopped } from '../../state'
 
-/** How the stylesheet knows a step that runs, waits or came to nothing. What the user stopped has not failed. */
-export function stepStateClass(part: Pick<ToolPart, 'status' | 'meta'>): string | undefined {
-  return part.status === 'error' && wasStopped(part) ? undefined : stateClass[part.status]
+/** How the stylesheet knows a step that runs, asks or came to nothing. What the user stopped has not failed. */
+export function stepStateClass(part: ToolPart): string | undefined {
+  return isQueued(part) || (part.status === 'error' && wasStopped(part)) ? undefined : stateClass[part.status]
 }
 
 const stateClass: Partial<Record<ToolPart['status'], string>> = {

@@ -26,17 +26,18 @@ test.each([
   expect(blocks.join(' | ')).toBe(expected)
 })
 
-test('what waits behind a question to the user is left out, but for work that goes on beside it', () => {
+test('many steps that wait behind a question to the user are left out', () => {
   const calls = (names: string) =>
     names.split(' ').map((name, i): MessagePart => {
-      const status = i === 1 ? 'waiting' : i === 0 ? 'done' : 'running'
-      return { type: 'tool', id: String(i), name, args: '', status, startedAt: 0 }
+      const status = i === 0 ? 'done' : 'waiting'
+      const asks = i === 1 && { approval: { risk: 'write' as const, title: '' } }
+      return { type: 'tool', id: String(i), name, args: '', status, startedAt: 0, ...asks }
     })
   const heldIn = (names: string) =>
     groupToolSteps(calls(names)).flatMap(block =>
       block.kind === 'steps' ? heldBack(block.items).map(item => item.kind === 'tool' && item.part.id) : [],
     )
-  expect(heldIn('move_file move_file agent move_file edit_file run_command')).toEqual(['3', '4', '5'])
+  expect(heldIn('move_file move_file agent edit_file browser')).toEqual(['2', '3', '4'])
   expect(heldIn('move_file move_file move_file move_file')).toEqual([])
 })
 

@@ -1,6 +1,6 @@
 import { memo, type ReactNode, useState } from 'react'
 import { siteOf } from '../../../shared/basics/addresses'
-import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
+import { isQueued, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { FetchMeta } from '../../../shared/workspace'
 import { classNames } from '../../kit/class-names'
@@ -38,7 +38,7 @@ export const WebReadStep = memo(
       >
         <ToolHead
           icon={<ReadIcon />}
-          verb={readVerb(running, pages)}
+          verb={readVerb(running, parts.every(isQueued) ? 1 : pages)}
           detail={running ? pageCard(running).domain : namesOf(sites)}
           status={running ? undefined : <ReadOutcome parts={parts} pages={pages} failed={failed} />}
           running={Boolean(running)}
@@ -46,7 +46,7 @@ export const WebReadStep = memo(
           open={open}
           onClick={canOpen ? toggle : undefined}
         />
-        {parts.map(part => part.status === 'waiting' && <ApprovalCard key={part.id} part={part} />)}
+        {parts.map(part => part.status === 'waiting' && part.approval && <ApprovalCard key={part.id} part={part} />)}
         <SiteDeck
           sites={cards}
           latestFirst

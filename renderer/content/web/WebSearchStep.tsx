@@ -56,7 +56,7 @@ export const WebSearchStep = memo(function WebSearchStep({ part }: { part: ToolP
 })
 
 function SearchOutcome({ part, meta }: { part: ToolPart; meta: SearchMeta | undefined }): ReactNode {
-  if (part.status === 'error') return <ToolStatusTag part={part} />
+  if (part.status !== 'done') return <ToolStatusTag part={part} />
   const count = meta?.results.length ? translate('{0} 个网页', meta.results.length) : translate('没有结果')
   if (meta?.server) {
     return (

@@ -57,7 +57,8 @@ test('a long text is told as soon as all is there that will be read of it, and s
 test('in a long silence each work is named once, and nothing while the user is asked', () => {
   const told = new ToldTexts()
   const running = { ...call, args: '{"path":"src"}', status: 'running' } as const
-  const works = [[], [], [running], [running], [{ ...running, status: 'waiting' } as const], [running]]
+  const asking = { ...running, status: 'waiting', approval: { risk: 'write', title: '' } } as const
+  const works = [[], [], [running], [running], [asking], [running]]
   expect(works.map(parts => told.afterSilence(at(parts)))).toEqual([
     ['正在思考'],
     [],

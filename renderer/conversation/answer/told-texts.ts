@@ -1,4 +1,4 @@
-import type { MessageVariant, TextPart } from '../../../shared/chat/conversation'
+import { isQueued, type MessageVariant, type TextPart } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { toolStepTitle } from '../../content/steps/step-title'
 import { plainPreview } from '../navigator/plain-preview'
@@ -75,7 +75,7 @@ function ending({ status, parts }: MessageVariant, endsWithWords: boolean): stri
 }
 
 function workOf({ parts, status, progress }: MessageVariant): string {
-  const last = parts.at(-1)
+  const last = parts.findLast(part => !isQueued(part))
   if (status !== 'streaming') return ''
   if (last?.type === 'text') return translate('回答')
   if (last?.type !== 'tool') return progress?.label || translate('正在思考')

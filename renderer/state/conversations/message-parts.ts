@@ -2,6 +2,7 @@ import {
   activeVariant,
   allMessages,
   type Conversation,
+  isQueued,
   type Message,
   type MessagePart,
   type MessageVariant,
@@ -43,7 +44,7 @@ export function questionsIn({ parts }: MessageVariant): ToolPart[] {
   return parts.flatMap(part => {
     if (part.type !== 'tool') return []
     const inside = part.sub?.status === 'streaming' ? questionsIn(part.sub) : []
-    return part.status === 'waiting' ? [part, ...inside] : inside
+    return part.status === 'waiting' && !isQueued(part) ? [part, ...inside] : inside
   })
 }
 

@@ -64,6 +64,15 @@ const cases: [string, TurnEvent[], object][] = [
     { parts: [{ id: 'a', args: '{"path":"b"}' }, { text: 'x' }] },
   ],
   [
+    'a call waits in line until it begins',
+    [
+      call('a'),
+      ...['b', 'c'].flatMap(id => [call(id), { type: 'tool_args', id, args: '', queued: true } as const]),
+      call('b'),
+    ],
+    { parts: [{ status: 'running' }, { status: 'running' }, { status: 'waiting' }] },
+  ],
+  [
     'card data of a running call comes too late once it has ended, an update does not',
     [
       call('a'),

@@ -1,6 +1,7 @@
 import { randomId } from '../../../../shared/basics/random-id'
 import {
   addUsage,
+  isQueued,
   type MessagePart,
   type MessageVariant,
   type ReasoningPart,
@@ -84,10 +85,13 @@ const changes: {
   context: (variant, { context }) => ({ ...variant, context }),
 
   tool_start: (variant, { id, name, args }, now) => {
-    if (toolAt(variant, id)) return withTool(variant, id, part => ({ ...part, args }))
+    if (toolAt(variant, id)) {
+      return withTool(variant, id, part => ({ ...part, args, ...(isQueued(part) && { status: 'running' }) }))
+    }
     return append(variant, { type: 'tool', id, name, args, status: 'running', startedAt: now }, now)
   },
-  tool_args: (variant, { id, args }) => withTool(variant, id, part => ({ ...part, args })),
+  tool_args: (variant, { id, args, queued }) =>
+    withTool(variant, id, part => ({ ...part, args, ...(queued && { status: 'waiting' }) })),
   tool_output: (variant, { id, text }) =>
     withTool(variant, id, part => {
       const output = withoutRedrawn((part.output ?? '') + text)
