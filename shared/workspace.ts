@@ -54,6 +54,9 @@ export interface FileChangeMeta {
   error?: string
   /** Set by the page once the user took the change back. */
   undone?: boolean
+  undoneAt?: number
+  /** Hash of the file until then, as `after`. The model can bring that back. */
+  replaced?: string
 }
 
 /** How much a change has written. */

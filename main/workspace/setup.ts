@@ -26,7 +26,8 @@ export function setup(program: Program): void {
   })
   const shown: ({ html: string; path: string } & ReturnType<typeof import('./pages/folder-page').servePage>)[] = []
   answerRequests(platform.channels, changeRequests, {
-    undoChange: async (_, change) => (await import('./undo/undo-change')).undoFileChange(change, await context()),
+    undoChange: async (_, change, alone) =>
+      (await import('./undo/undo-change')).undoFileChange(change, { ...(await context()), alone }),
     fileVersion: async (_, path) =>
       (await leadsInside(path, [...(await context()).folders, backupDir])) ? contentHash(path) : null,
     rewindPlan: async (_, journal) => (await import('./undo/rewind-plan')).planRewind(journal, await context()),

@@ -20,6 +20,8 @@ export interface UndoContext {
   folders: readonly string[]
   backupDir: string
   trash(path: string): Promise<void>
+  /** An edit is only taken back where later changes stay. */
+  alone?: boolean | undefined
 }
 
 /** Takes one change back. Answers what was done; throws what keeps it from being done, both for the user to read. */
@@ -44,29 +46,31 @@ type Undo = (change: FileChangeMeta, context: UndoContext) => Promise<string>
 
 const undoContent: Undo = async (change, context) => {
   const { path, created, backup } = change
+  const { folders, backupDir, alone } = context
   if (created) {
     if (!(await isThere(path))) return translate('文件已不在了')
-    if (!(await isOurs(change, context.backupDir))) throw new Error(translate('这个操作不能撤销'))
+    if (!(await isOurs(change, backupDir))) throw new Error(translate('这个操作不能撤销'))
     return removeCreated(path, context)
   }
   if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))
   await assertWhole(backup)
-  const { folders } = context
-  if (await isThere(path)) {
-    const current = await backupFile(context, path)
-    const isOwn = !change.after || (await contentHash(current)) === change.after
-    const others = isOwn ? null : await withOthers(change, backup, current, context)
-    if (others) {
-      await overwriteGuarded(path, folders, others, current)
-      return translate('已撤销这一处修改，之后的改动都还在')
-    }
-    if (await isEarlier(change, backup, context.backupDir)) return translate('更早的修改已经撤销，这一处也跟着撤掉了')
-    await overwriteGuarded(path, folders, { file: backup }, current)
-    if (!isOwn) return translate('整个文件回到了修改前，之后的改动也撤掉了。有这些改动的那一版留在 {0}', current)
-  } else {
-    await withFoldersFor(path, () => createGuarded(path, folders, { file: backup }))
+  if (!(await isThere(path))) {
+    if (!alone) await withFoldersFor(path, () => createGuarded(path, folders, { file: backup }))
+    return translate('已恢复成修改前的内容')
   }
-  return translate('已恢复成修改前的内容')
+  const current = await backupFile(context, path)
+  const isOwn = !change.after || (await contentHash(current)) === change.after
+  const others = isOwn ? null : await withOthers(change, backup, current, context)
+  if (others) {
+    await overwriteGuarded(path, folders, others, current)
+    return translate('已撤销这一处修改，之后的改动都还在')
+  }
+  if ((alone && !isOwn) || (await isEarlier(change, backup, backupDir)))
+    return translate('更早的修改已经撤销，这一处也跟着撤掉了')
+  await overwriteGuarded(path, folders, { file: backup }, current)
+  return isOwn
+    ? translate('已恢复成修改前的内容')
+    : translate('整个文件回到了修改前，之后的改动也撤掉了。有这些改动的那一版留在 {0}', current)
 }
 
 /** The file without this edit, but with all that came later. Null where these can't be told apart. */

@@ -2,7 +2,7 @@ import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import { UndoButton } from '../../content/steps/UndoButton'
-import { closePreviewOf, ipcClient, markFileChangeUndone, showToast } from '../../state'
+import { closePreviewOf, ipcClient, keepUndone, markFileChangeUndone, showToast } from '../../state'
 
 /** Takes back what a call did to the user's files, the last change first. */
 export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: FileChangeMeta[] }) {
@@ -20,6 +20,7 @@ export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: F
     if (command !== undefined) told.add(translate('命令新建的文件（如果有）还在'))
     if (command?.includes('git ')) told.add(translate('git 暂存的内容没有动'))
     const isAsBefore = (await versionOf(only?.path)) === (await versionOf(only?.backup))
+    if (isAsBefore) await keepUndone(convId, changes)
     const lostMore = isAsBefore && only?.after !== undefined && replaced !== only.after
     // It may name the place of a version that came later, which nobody reads in a moment.
     const text = [...told].join('\n')

@@ -126,7 +126,7 @@ test('with a change, what came later in the same file counts as taken back', asy
   const [first] = edits(page)
   if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', isAsBefore: true })
   expect(edits(page).map(isUndone)).toEqual([true, false, true])
-  expect(edits(page).at(-1)?.meta).toHaveProperty('after', 'last version')
+  expect(edits(page).at(-1)?.meta).toHaveProperty('replaced', 'last version')
 })
 
 test('an edit taken back alone leaves the later ones, and goes with them in a rewind: their copies still have it', async () => {
@@ -146,6 +146,10 @@ test('an edit taken back alone leaves the later ones, and goes with them in a re
   expect(edits(page).map(isUndone)).toEqual([true, true])
   await page.undoRewind()
   expect(edits(page).map(isUndone)).toEqual([true, false])
+
+  // The file from before the second edit has the first one, which is to stay undone.
+  await page.rewindTo(id, opened(page).messages[2]?.id ?? '', 'code')
+  expect(practice.main.callsOf('undoChange')).toMatchObject([[{ path: '/1.ts', replaced: 'last version' }, true]])
 })
 
 test('a rewind takes back files and messages, and can itself be taken back', async () => {

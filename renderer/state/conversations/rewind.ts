@@ -22,6 +22,7 @@ import { forgetResumableOf } from '../turns/resume'
 import { deleteCronsOf, endLoop } from '../turns/schedules/schedules'
 import { updateConversation } from './conversation-cache'
 import { type FileJournal, fileChangesAfter } from './file-journal'
+import { keepUndone } from './keep-undone'
 import { allAnswers, loopsIn } from './message-parts'
 import { markFileChangesUndone } from './tool-marks'
 
@@ -46,6 +47,7 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode):
     showToast(translate('文件没能还原：{0}', cleanIpcError(error)), 'error')
     return false
   }
+  if (files) await keepUndone(convId, journal.changes)
   const skipped = files?.skipped ?? []
   const noFile = files?.restored === 0 && skipped.length > 0
   if (noFile && mode === 'code') {

@@ -23,13 +23,13 @@ export function markFileChangeUndone(
   { replaced, isAsBefore }: { replaced: string | null; isAsBefore: boolean },
 ): void {
   const gone = isAsBefore ? goneWith(call, getStoreState().cache[convId]) : new Set([callKey(call)])
-  if (replaced)
-    changeCards(
-      convId,
-      'fs',
-      other => gone.has(callKey(other)),
-      meta => ({ ...meta, after: replaced }),
-    )
+  const undoneAt = Date.now()
+  changeCards(
+    convId,
+    'fs',
+    other => gone.has(callKey(other)),
+    meta => ({ ...meta, undoneAt, ...(replaced && { replaced }) }),
+  )
   markFileChangesUndone(convId, gone, true)
 }
 

@@ -212,17 +212,17 @@ const fileVerbs: Partial<Record<FileChangeMeta['op'], string>> = {
 }
 
 function fileLine(meta: FileChangeMeta, { status }: ToolPart): string {
-  const { op, path, to = '', created, undone, after, error } = meta
+  const { op, path, to = '', created, undone, after, replaced = after, error } = meta
   const verb = translate(op === 'write' && created ? '新建' : (fileVerbs[op] ?? ''))
   if (!verb) return ''
   if (status === 'denied') return translate('{0} {1}（用户拒绝）', verb, path)
   if (error || status === 'error') return failed(`${verb} ${path}`, error)
-  if (undone && after)
+  if (undone && replaced)
     return translate(
       '{0} {1}（之后用户撤销了这个修改；撤销前的整个文件是 undone-{2}，可以填在 write_file 的 file 里）',
       verb,
       path,
-      after,
+      replaced,
     )
   if (undone) return translate('{0} {1}（之后用户撤销了这个修改）', verb, path)
   if (op === 'write' || op === 'edit') return translate('{0} {1}（{2}）', verb, path, extentText(meta))
