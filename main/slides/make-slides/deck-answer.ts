@@ -10,8 +10,6 @@ const nothingFound = ({ laid }: MadeDeck) =>
 const isLabelled = (one: SlideElement) =>
   one.t === 'draw' && !one.tpl && (one.kind === 'html' || one.code.includes('<text'))
 
-const notCompared = " Compare them with the template's own."
-
 /** What the model is told of its deck: what came of it, what is wrong, and how to mend that. */
 export function deckAnswer(made: MadeDeck): string {
   const { id, warnings, notes } = made
@@ -21,7 +19,7 @@ export function deckAnswer(made: MadeDeck): string {
     leftOutText(made),
     warnings.length > 0
       ? [unfit, ...warnings].join('\n- ')
-      : nothingFound(made) + (made.deck.template ? notCompared : ''),
+      : nothingFound(made) + (made.deck.template ? " Compare them with the template's own." : ''),
     notes.length > 0 && `Note: ${notes.join('; ')}.`,
     `To change this deck, call make_slides with from: "${id}" and edits (only the slides that change).`,
   ]

@@ -55,7 +55,7 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
 /** Without anything that is drawn in the file. */
 function onPlainPage({ title, body, ...frame }: TemplateFrame, page: Box, { bg }: DeckTheme): TemplateFrame {
   const fill = `<a:solidFill><a:srgbClr val="${bg.slice(1)}"/></a:solidFill><a:effectLst/>`
-  const copy = { id: 'plain', slide: frame.part, xml: '', bg: `<p:bg><p:bgPr>${fill}</p:bgPr></p:bg>` }
+  const copy = { ...frame.copy, id: 'plain', slide: frame.part, xml: '', bg: `<p:bg><p:bgPr>${fill}</p:bgPr></p:bg>` }
   const room = title ? roomBelow(title, page, body) : body
   return { ...frame, title, body: room, under: [], copy: { ...copy, hidesLayout: true } }
 }

@@ -12,6 +12,8 @@ test("a template gives what the deck's style leaves open, and its own page and l
   const head = { latin: "O'Face", ea: '宋体', css: expect.stringMatching(/^'OFace', .*'宋体', 'Segoe UI'/) }
   const lent = { accent: '#AA0000', text: '#333333', head, body: { latin: 'Arial' } }
   expect(templateTheme(deck, frames)).toMatchObject({ ...lent, band: false, look: 'plain' })
+  const ochre = { background: '#FFCC66', accent: '#FFCC66', accent2: '#AA0000' }
+  expect(templateTheme(deck, { ...frames, style: ochre })).toMatchObject({ bg: '#FFCC66', accent: '#AA0000' })
 })
 
 test.each([

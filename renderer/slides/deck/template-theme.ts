@@ -1,4 +1,4 @@
-import { mixColor } from '../../../shared/slides/colors'
+import { contrast, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, isChineseFace, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
@@ -9,9 +9,11 @@ import { white } from '../layouts/pieces/ink'
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
 export function templateTheme(deck: DeckSpec, { style, fonts }: Pick<TemplateFrames, 'style' | 'fonts'>): DeckTheme {
   // The page is the template's, whatever colour the deck would like.
-  const { background, accent = style.text } = style
+  const { background = white, text } = style
+  // The colour of its pages is none for what stands on them.
+  const [accent = text, other] = [style.accent, style.accent2].filter(one => one && contrast(one, background) > 1.2)
   // A company with one colour has its charts in tints of that.
-  const accent2 = style.accent2 ?? (accent && mixColor(accent, background ?? white, 0.5))
+  const accent2 = other ?? (accent && mixColor(accent, background, 0.5))
   const base = pickDeckTheme({ ...deck, style: { ...style, accent, accent2, ...deck.style, background } })
   return {
     ...base,

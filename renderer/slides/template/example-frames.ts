@@ -118,9 +118,10 @@ function frameOf(slide: ExampleSlide, looks: SlideLook[]): Omit<TemplateFrame, '
 }
 
 /** What a frame has from its layout. `context`: of the page that it is taken from. */
-export function boundTo({ part, name }: TemplateLayout, under: Sheet['under'], { ground }: Sheet['context']) {
+export function boundTo({ part, name, colors }: TemplateLayout, under: Sheet['under'], { ground }: Sheet['context']) {
   const color = ground?.kind === 'solid' ? ground.col : ground?.kind === 'grad' ? ground.stops[0]?.col : undefined
-  return { part, name, under, ...(color && luminance(color.c) < 0.3 && { dark: true }) }
+  const copy = colors ? { id: part, slide: part, xml: '', colors } : undefined
+  return { part, name, under, copy, ...(color && luminance(color.c) < 0.3 && { dark: true }) }
 }
 
 /** The place for content, below the title. */

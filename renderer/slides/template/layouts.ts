@@ -97,9 +97,9 @@ export function placesOf(
     return box && !footTypes.includes(type) ? { type, box } : []
   })
   const ofType = (...types: string[]) => found.filter(({ type }) => types.includes(type)).map(({ box }) => box)
-  const bodies = ofType('body', 'obj', 'tbl', 'chart')
+  // Without a picture, the place for one is free for all else.
+  const bodies = ofType('body', 'obj', 'tbl', 'chart', 'pic', 'clipArt', 'media')
   const body = spanOf(bodies)
-  const others: Box[] = [...found.map(({ box }) => box).filter(box => !bodies.includes(box)), ...drawn.map(boxOf)]
   const isBetween = (other: Box) =>
     !!body &&
     liesInside(middleOf(other), body, 0) &&
@@ -108,7 +108,7 @@ export function placesOf(
   const [largest] = bodies.toSorted((one, other) => areaOf(other) - areaOf(one))
   return {
     title: ofType(...titleTypes)[0],
-    body: others.some(isBetween) ? largest : body,
+    body: drawn.map(boxOf).some(isBetween) ? largest : body,
     sub: ofType('subTitle')[0],
   }
 }

@@ -19,7 +19,7 @@ test('layouts give frames by their type, with what they inherit from the master'
       dark: true,
       under: [{ fill: '#223962' }, { fill: '#112233' }],
       title: { size: 40, bold: true, align: 'c', anchor: 'middle', ...near({ x: 40, y: 20 }) },
-      body: { size: 20, ...near({ x: 40, y: 100, w: 860, h: 320 }) },
+      body: { size: 20, ...near({ x: 40, y: 100, w: 860, h: 380 }) },
     },
     cover: { part: 'm/title', body: undefined, under: [{ name: 'Template Background' }], sub: near({ y: 300 }) },
     section: { sub: near({ y: 400 }) },
@@ -136,10 +136,18 @@ describe('example slides', () => {
       ...[100, 200].map(x => picture('other', [x, 300, 60, 80])),
     ]
     const swapped = '<p:clrMapOvr><a:overrideClrMapping bg1="dk1" tx1="lt1"/></p:clrMapOvr>'
-    const { cover } = framesOf(design('m', plain), [{ shapes, after: swapped }, page])
+    const small = { shapes: [...page.shapes, picture('photo', [700, 200, 30, 40])] }
+    const { cover } = framesOf(design('m', plain), [{ shapes, after: swapped }, small])
     expect(cover?.copy?.xml.match(/r:embed="\w+"/g)).toEqual(['r:embed="other"', 'r:embed="other"'])
     expect(cover?.copy?.colors).toContain('bg1="dk1"')
     expect(cover?.title?.color).toBe('#FFFFFF')
+  })
+
+  test('a cover that asks for a name beside the title gives way to one that does not', () => {
+    const title = placeholder('ctrTitle', [100, 200, 760, 80])
+    const asking = [title, words('Presented by:', [500, 300, 200, 30]), placeholder('body', [500, 335, 300, 100])]
+    const layouts = { ...plain, title: asking, tx: [title, placeholder('subTitle', [100, 300, 760, 40])] }
+    expect(framesOf(design('m', layouts)).cover).toMatchObject({ part: 'm/tx' })
   })
 
   test('of a diagram, nothing stands on new pages', () => {

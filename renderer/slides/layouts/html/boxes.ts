@@ -14,7 +14,7 @@ import {
   parseRing,
   roundCorners,
 } from '../values/css-paint'
-import { cutOutline, isClipped, isPattern, photographed } from './photographed'
+import { cutOutline, isPattern, photographed } from './photographed'
 import { backgroundPicture, cornersOf } from './pictures'
 import {
   alphaOf,
@@ -56,7 +56,7 @@ export function boxElements(
   const inside = paddingBox(box, style)
   // The borders of a box without an inside meet in a point: so pages draw the heads of arrows.
   const isTriangle = inside.w === 0 && inside.h === 0
-  if (isClipped(style) || isCut || isTriangle) {
+  if (style.clipPath !== 'none' || isCut || isTriangle) {
     const painted = borders.length > 0 || parseCssColor(style.backgroundColor) || style.backgroundImage !== 'none'
     const segs = isCut || hasPattern || hasPicture ? undefined : cutOutline(style, box)
     if (!painted) return []

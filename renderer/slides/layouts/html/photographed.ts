@@ -13,9 +13,6 @@ export function isPattern(style: Style): boolean {
   return first !== 'linear-gradient(' || others.length > 0 || !/^(auto|cover|contain|100%)/.test(style.backgroundSize)
 }
 
-/** Cut into an arrow, a hexagon or a disc. */
-export const isClipped = ({ clipPath }: Style) => clipPath !== 'none'
-
 /** The corners of an arrow or the like into which a box is cut. */
 export function cutOutline({ clipPath }: Style, { x, y, w, h }: Box): PathSegment[] | undefined {
   const [, written] = /^polygon\((?:\w+, )?(.*)\)$/.exec(clipPath) ?? []

@@ -2,7 +2,7 @@ import { luminance } from '../../../../shared/slides/colors'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, shrink } from '../pieces/fit'
-import { limited, shareAbove } from '../pieces/geometry'
+import { bottomOf, boxOf, limited, shareAbove } from '../pieces/geometry'
 import { onPhoto } from '../pieces/ink'
 import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
@@ -52,9 +52,9 @@ function numberIn(box: FrameBox, number: string, color: string, context: LayoutC
 
 /** Where the template has no place for them, they stand right below the title's words. */
 function subtitleBox(title: FrameBox, bottom: number, { frame, contentFrame }: LayoutContext): FrameBox {
-  const y = bottom + 14
+  const y = (title.plate ? bottomOf(boxOf(title.plate)) : bottom) + 14
   const box: FrameBox = frame?.sub ?? { x: title.x, y, w: title.w, h: limited(contentFrame.bottom - y, 60, 160) }
-  return { ...box, align: box.align ?? title.align, color: box.color ?? title.color }
+  return { ...box, y: Math.max(box.y, bottom + 6), align: box.align ?? title.align, color: box.color ?? title.color }
 }
 
 function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: LayoutContext) {

@@ -61,9 +61,6 @@ export function topIn(room: Pick<Box, 'y' | 'h'>, h: number, share = 0.5): numbe
   return room.y + Math.max(0, room.h - h) * share
 }
 
-/** The room is, on a page with its title at the foot. */
-export const isOverTitle = (room: Box, { title }: { title?: Box }) => !!title && title.y >= bottomOf(room)
-
 /** In upright room, things stand under each other that would be side by side elsewhere. */
 export const isUpright = ({ w, h }: Size) => h > w
 

@@ -18,32 +18,27 @@ import { isDiagram, type OpenPage, openPage, shapesIn } from './page-tree'
 
 /** What new slides can be made of: the slides that people have drawn, and the layouts on which they only write. */
 export function listPages(template: TemplateParts): TemplatePage[] {
-  const read = (one: Omit<TemplatePage, 'places'>) => readPage(template, one) ?? []
   const { slides } = template
   const drawn = slides.filter(({ xml }, i) => i === 0 || isDrawnOn(xml))
+  const nameOf = (part: string) => `slide ${slides.findIndex(one => one.part === part) + 1}`
   const ofSlides = drawn
-    .flatMap(({ part, layout }) =>
-      read({ name: `slide ${slides.findIndex(one => one.part === part) + 1}`, part, layout }),
-    )
+    .flatMap(({ part, layout }) => readPage(template, { name: nameOf(part), part, layout }) ?? [])
     .filter(({ places }, i, all) => all.findIndex(other => isAlike(other.places, places)) === i)
   // On a finished deck, layouts that nobody writes on are those that a program came with, and so they are without styles.
   const hasStyles = template.master.xml.includes('<p:txStyles')
   const isFinished = !hasStyles || (slides.length > 3 && drawn.length > slides.length / 2)
   const ofLayouts = layoutPages(template).flatMap(layout => {
-    const empty = read(layout)
-    const [page] = [empty].flat()
+    const empty = readPage(template, layout)
     const written = slides
       .filter(one => one.layout === layout.part && !isDrawnOn(one.xml))
-      .flatMap(({ part, xml }) => [read({ ...layout, part })].flat().map(page => ({ page, xml })))
-      .filter(one => kindsOn(one.page) === kindsOn(page))
-      .toSorted((one, other) => coloured(one.xml) - coloured(other.xml) || one.xml.length - other.xml.length)
-    return written[0]?.page ?? (isFinished ? [] : empty)
+      // The plainest slide tells best how its people write.
+      .toSorted((one, other) => one.xml.length - other.xml.length)
+      .map(({ part }) => readPage(template, { ...layout, part }))
+      .find(page => page && kindsOn(page) === kindsOn(empty))
+    return written ?? (isFinished ? undefined : empty) ?? []
   })
   return [...ofSlides, ...ofLayouts].filter(({ places }) => places.length > 1)
 }
-
-/** The plainest slide tells best how its people write. */
-const coloured = (xml: string) => xml.split('<a:solidFill>').length
 
 const kindsOn = (page: TemplatePage | undefined) => page?.places.map(({ kind }) => kind).join()
 
@@ -59,7 +54,10 @@ function layoutPages(template: TemplateParts): Omit<TemplatePage, 'places'>[] {
   const names = new Set<string>()
   const all = layoutsOf(template)
   const used = all.filter(({ part }) => template.slides.some(({ layout }) => layout === part))
-  return [...new Set([...used, ...all])].flatMap(({ part, xml, name: written }) => {
+  const grounds = (used.length > 0 ? used : all).map(({ context }) => JSON.stringify(context.ground))
+  // Among the others, a page on another ground would stand out.
+  const fitting = all.filter(({ context }) => grounds.includes(JSON.stringify(context.ground)))
+  return [...new Set([...used, ...fitting])].flatMap(({ part, xml, name: written }) => {
     const name = oneLine(written)
     const isUpright = /<a:bodyPr\b[^<>]*\svert="/.test(xml)
     if (!name || names.has(name) || isUpright) return []

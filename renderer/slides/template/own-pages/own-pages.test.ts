@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { picture, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
+import { background, picture, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import { design } from '../template.fixture'
@@ -74,6 +74,12 @@ test('a slide that waits for words is a page, and a layout that no slide has is 
   const pagesWith = (xml: string) =>
     listPages({ ...rest, layouts: layoutsNamed, master: { ...master, xml } }).map(({ name }) => name)
   expect(pagesWith(master.xml)).toEqual(['slide 1', 'Text 0', 'Text 1'])
+  const [first, second] = layoutsNamed
+  const onBlack = {
+    ...second,
+    xml: second?.xml.replace('<p:cSld name="Text 1">', start => start + background('000000')),
+  }
+  expect(listPages({ ...rest, layouts: [first, onBlack], master } as TemplateParts)).toHaveLength(2)
   expect(pagesWith(master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, ''))).toEqual(['slide 1', 'Text 0'])
 })
 

@@ -45,14 +45,14 @@ export function openPage(template: TemplateParts, { part, layout }: Source): Ope
 }
 
 /** For the file: some of a page's shapes, and what the slide says of the whole page. */
-export function copyOf({ part, slide, background }: OpenPage, id: string, shapes: Element[]): TemplateCopy {
+export function copyOf({ part, slide, background, colors }: OpenPage, id: string, shapes: Element[]): TemplateCopy {
   const write = (node: Node) => node && new XMLSerializer().serializeToString(node)
   return {
     id,
     slide: part,
     xml: shapes.map(write).join(''),
     bg: write(background),
-    colors: write(child(slide, 'clrMapOvr')),
+    colors,
     ...(flag(slide, 'showMasterSp') === false && { hidesLayout: true }),
   }
 }
