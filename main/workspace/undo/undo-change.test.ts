@@ -126,6 +126,8 @@ test('what was taken back can be had again under the name that later turns tell'
   const after = contentHashOf(Buffer.from('by hand'))
   await undoIn(space)(edited.meta)
   await space.run('read_file', { path: 'a.txt' })
+  const told = await space.run('write_file', { path: 'a.txt', file: `undone-${edited.meta.after}` })
+  expect(told.text).toMatch(/（\+1 −1 行）$/)
   expect(await again({ ...edited.meta, after })).toBe('by hand')
   expect(await space.run('write_file', { path: 'a.txt', file: 'undone-0123456789abcdef' })).toMatchObject({ ok: false })
 })

@@ -219,7 +219,7 @@ function fileLine(meta: FileChangeMeta, { status }: ToolPart): string {
   if (error || status === 'error') return failed(`${verb} ${path}`, error)
   if (undone && replaced)
     return translate(
-      '{0} {1}（之后用户撤销了这个修改；撤销前的整个文件是 undone-{2}，可以填在 write_file 的 file 里）',
+      '{0} {1}（之后用户撤销了这个修改；write_file 的 file 填 undone-{2}，放回的是撤销前的整个文件，不只是这个修改）',
       verb,
       path,
       replaced,

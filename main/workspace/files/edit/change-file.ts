@@ -114,10 +114,10 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
     await resolveToolPath(path, roots) // the question may have been open for long
     await withFoldersFor(path, () => createGuarded(path, roots, bytes))
   }
+  const written = isKnown(before, context) && (await statOf(path)) // an edit may have left what it doesn't know
+  if (written) known?.add(versionOf(written))
   // By what an edit has left, it can later be told from the changes that came after it.
   if (op === 'edit' && !looksBinary(bytes))
     await backupFile(context, path).catch(error => log('no copy of what an edit has left:', error))
-  const written = isKnown(before, context) && (await statOf(path)) // an edit may have left what it doesn't know
-  if (written) known?.add(versionOf(written))
   return changed(done, { ...made, ...(backup ? { backup } : await markOfChange(context.backupDir, path)) })
 }
