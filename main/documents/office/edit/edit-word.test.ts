@@ -6,6 +6,7 @@ import { docxToHtml } from '../../../../renderer/documents/word/html'
 import { docxText } from '../../../../renderer/documents/word/text'
 import type { FileChangeMeta } from '../../../../shared/workspace'
 import { Workspace } from '../../../workspace/workspace.fixture'
+import { acceptedWord } from './clean-word'
 
 const bodyOf = (file: Uint8Array) => strFromU8(unzipSync(file)['word/document.xml'] ?? new Uint8Array())
 
@@ -81,6 +82,49 @@ test('lines come and go in a Word file, and new ones look like their neighbours'
       line('One'),
     ),
   )
+})
+
+test.each([
+  ['one changes and one comes', 'Boat\n€ 12', 'Museum\n€ 14\n11:00\nBike\n€ 12', 'Boat|', 'Museum|€ 14|\n11:00|Bike|'],
+  ['the new one ends alike', '14:00\nTea\n–', '13:00\nCake\n–\n16:00\nTea\n–', '14:00|', '13:00|Cake|–|\n16:00|'],
+  [
+    'it comes below a cell of two lines',
+    'Film\nin bed\n–',
+    'Quiz\nin bed\n–\n22:00\nBed\n–',
+    'Film/in bed|–|',
+    'Quiz/in bed|–|\n22:00|Bed|–|',
+  ],
+  ['one comes above the first', 'Time\nWhat', 'At\nhome\n\nTime\nWhat', 'Time', 'At|home||\nTime'],
+  ['one goes, and the next begins alike', '€ 12\n14:00\nTea\n–\n', '€ 12\n', '14:00|Tea|–|\n', ''],
+  ['two become one', 'Boat\n€ 12\n14:00\nTea\n–', 'Ship\n–', 'Boat|€ 12|\n14:00|Tea|–|', 'Ship|–|'],
+  ['a table in a cell gets one', 'Size\n40', 'Size\n40\nColour\nred', '40|\n', '40|\nColour|red|\n'],
+  ['a cell gets a line', 'Tea\n', 'Tea\nwith cake\n', 'Tea', 'Tea/with cake'],
+  ['lines come above the table', 'Plan\n', 'Plan\nA\nB\nC\n', 'Plan/', 'Plan/A/B/C/'],
+  ['lines come below the table', 'Bring', 'A\nB\nC\nBring', 'Bring', 'A/B/C/Bring'],
+])('whole rows come and go in the tables of a Word file: %s', async (_, old_string, new_string, from, to) => {
+  const p = (text: string) => `<w:p>${text && `<w:r><w:t>${text}</w:t></w:r>`}</w:p>`
+  const table = (...rows: string[][]) =>
+    `<w:tbl>${rows.map(cells => `<w:tr>${cells.map(cell => `<w:tc>${cell}</w:tc>`).join('')}</w:tr>`).join('')}</w:tbl>`
+  const plan = table(
+    ['Time', 'What', 'Price'].map(p),
+    ['10:00', 'Boat', '€ 12'].map(p),
+    ['14:00', 'Tea', '–'].map(p),
+    ['14:00', 'Film</w:t></w:r></w:p><w:p><w:r><w:t>in bed', '–'].map(p),
+    [p('Shoes'), table(['Size', '40'].map(p)) + p(''), p('–')],
+  )
+  const file = wordFile(`<w:body>${p('Plan')}${plan}${p('Bring water')}</w:body>`)
+  const seen = (file: Uint8Array) =>
+    bodyOf(file)
+      .replace(/<\/w:p>(?!<\/w:tc>)/g, '/')
+      .replaceAll('</w:tc>', '|')
+      .replaceAll('</w:tr>', '\n')
+      .replace(/<[^<>]*>/g, '')
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })
+    const now = readFileSync(space.path('a.docx'))
+    expect(seen((await acceptedWord(now)) ?? now).trim()).toBe(seen(file).replace(from, to).trim())
+  }
 })
 
 test('sections that change places take their looks, tables and pictures along, also with new numbers and amounts', async () => {

@@ -6,9 +6,9 @@ import { OfficePackage } from '../../../shell/disk/office-package'
 import { Restyling, withMargins } from '../restyle/restyle-word'
 import { takeOrders } from '../restyle/word-orders'
 import { cleanWord } from './clean-word'
+import { fatesOf, type Kept } from './line-fates'
 import type { Revisions } from './revisions'
 import { withFilledControls } from './word-controls'
-import { fatesOf } from './word-paragraphs'
 import { WordPart } from './word-part'
 
 /** What stands beside a document's own text, and is read below it. */
@@ -64,14 +64,16 @@ export class WordText {
   }
 
   /** `next` may also have lines that say how the file is to look. `revisions` show the changes in Word. */
-  async rewrite(next: string, revisions?: Revisions): Promise<OfficePackage> {
+  async rewrite(next: string, revisions?: Revisions, kept?: Kept): Promise<OfficePackage> {
     const { file, body } = this
+    const beside = this.text.split('\n').length - body.lines.length
+    const keptInBody = kept && { ...kept, below: kept.below - beside }
     const orders = takeOrders(next, this.text)
     const { text, looks, margins } = orders
     const [own = '', ...besides] = this.divided(text)
     const arranged = revisions ? body : body.arranged(own)
     const look = new Restyling(
-      withFilledControls(arranged.withWords(own, revisions), body.xml),
+      withFilledControls(arranged.withWords(own, revisions, keptInBody), body.xml),
       readStyles(this.styles),
       revisions,
     )
@@ -103,8 +105,7 @@ export class WordText {
 
 /** The text that each part gets. A line that goes leaves its paragraph: a header or a note needs one. */
 function withLines({ parts, lines, isShared }: Omit<Beside, 'title'>, next: readonly string[]): [WordPart, string][] {
-  const [above, ...fates] = fatesOf(lines, next)
-  const texts = fates.map(({ next = '', added }, i) => [...(i ? [] : (above?.added ?? [])), next, ...added].join('\n'))
+  const texts = fatesOf(lines, next).map(({ next = '', above, added }) => [...above, next, ...added].join('\n'))
   const places = new Map(lines.map((text, i) => [text, i]))
   let at = 0
   return parts.map(part => {

@@ -1,44 +1,12 @@
-import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
+import { wordsOf } from '../../../../shared/edits/line-runs'
 import type { TextLine } from '../../../../shared/office/text-lines'
 import { escapeXml } from '../../../../shared/office/write-xml'
+import type { Fate, TableRow } from './line-fates'
 import type { Revisions } from './revisions'
 import { type Change, isMostlyOf, rewritten } from './text-pieces'
 
 export interface WordLine extends TextLine {
   text: string
-}
-
-/** What becomes of a line. Without `next` it goes. */
-interface Fate {
-  next: string | undefined
-  /** New ones below it. */
-  added: string[]
-}
-
-/** Which lines stay, change, go and come. The first fate is that of what stands above all lines. */
-export function fatesOf(texts: readonly string[], next: readonly string[]): Fate[] {
-  const fates: Fate[] = ['', ...texts].map(text => ({ next: text, added: [] }))
-  if (texts.length === next.length) {
-    next.forEach((text, i) => {
-      ;(fates[i + 1] as Fate).next = text
-    })
-    return fates
-  }
-  let [i, j, gone] = [0, 0, 0]
-  for (const { t, count } of lineRuns(texts, next)) {
-    const own = fates.slice(i + 1, i + 1 + count)
-    if (t === '+') {
-      const added = next.slice(j, j + count)
-      // What comes in the place of others is a change of them.
-      for (const fate of fates.slice(i + 1 - gone, i + 1)) fate.next = added.shift()
-      fates[i]?.added.push(...added)
-    }
-    if (t === '-') for (const fate of own) fate.next = undefined
-    gone = t === '-' ? count : 0
-    if (t !== '+') i += count
-    if (t !== '-') j += count
-  }
-  return fates
 }
 
 /** What holds lines: a paragraph, a cell with paragraphs, a row, a table. */
@@ -62,6 +30,7 @@ export class Paragraphs {
   private readonly body: Holder = { name: '', start: 0, end: 0, parent: undefined, inner: [], lines: [] }
   /** By the line. */
   private readonly holders: (Holder | undefined)[] = []
+  private readonly rowHolders: Holder[] = []
 
   /** `titles` are the names of their styles. */
   constructor(
@@ -76,6 +45,7 @@ export class Paragraphs {
       if (!closes) {
         const holder = { name, start: index, end: index, parent: open, inner: [], lines: [] }
         open.inner.push(holder)
+        if (name === 'tr') this.rowHolders.push(holder)
         open = holder
       } else if (open.parent && open.name === name) {
         open.end = index + tag.length
@@ -95,24 +65,37 @@ export class Paragraphs {
     })
   }
 
-  /** `fates` begin with that of what stands above all lines. */
-  changes([above, ...fates]: readonly Fate[]): Change[] {
+  /** Without those that hold other tables. */
+  get rows(): TableRow[] {
+    return this.rowHolders.flatMap(({ inner }) => {
+      const lines = inner.flatMap(cell => cell.inner.flatMap(({ lines }) => lines))
+      const [start = 0, end = 0] = [lines[0], (lines.at(-1) ?? 0) + 1]
+      return lines.length > 0 && end - start === lines.length ? { start, end, cells: inner.length } : []
+    })
+  }
+
+  changes(fates: readonly Fate[]): Change[] {
     const removed = new Set(fates.flatMap(({ next }, i) => (next === undefined ? i : [])))
-    const first = this.holders.find(Boolean)
-    const atStart = above?.added.length && first ? this.addedTo(first, above.added, first.start) : []
-    const added = fates.flatMap((fate, i) => this.additions(i, fate))
+    const added = fates.flatMap((fate, i) => [...this.additionsAbove(i, fate.above), ...this.additions(i, fate)])
     const gone = this.revisions ? this.marked(removed, this.revisions) : this.removals(this.body, removed)
-    return [...atStart, ...gone, ...this.breaksOf(removed), ...added]
+    return [...gone, ...this.breaksOf(removed), ...added]
   }
 
   /** Paragraphs that go stay to be seen until the user has agreed. */
   private marked(removed: ReadonlySet<number>, revisions: Revisions): Change[] {
-    return [...removed].flatMap(line => {
+    const rows = this.rowHolders.flatMap(row => {
+      const [start, end] = [row.start, row.inner[0]?.start ?? row.start]
+      return this.isGone(row, removed)
+        ? { start, end, markup: withMark(this.xml.slice(start, end), revisions.mark('del')) }
+        : []
+    })
+    const paragraphs = [...removed].flatMap(line => {
       const holder = this.holders[line]
       if (!holder || holder.lines.at(-1) !== line || holder === holder.parent?.inner.at(-1)) return []
       const { start, end, settings } = this.settingsOf(holder)
       return [{ start, end, markup: revisions.paragraph('del', settings) }]
     })
+    return [...rows, ...paragraphs]
   }
 
   /** A line that goes takes its line break with it. */
@@ -154,7 +137,16 @@ export class Paragraphs {
     return lines.length > 0 && lines.every(line => removed.has(line)) && !isMore && !isPartOfField
   }
 
-  private additions(line: number, fate: Fate): Change[] {
+  private additionsAbove(line: number, texts: string[]): Change[] {
+    if (texts.length === 0) return []
+    const [last, holder] = [this.holders[line - 1], this.holders[line]]
+    if (line > 0 && (!holder || last?.parent === holder.parent))
+      return this.additions(line - 1, { next: this.lines[line - 1]?.text, added: texts })
+    if (!holder) return []
+    return this.newRows(holder, line, texts, 'above') ?? this.addedTo(holder, texts, holder.start)
+  }
+
+  private additions(line: number, fate: Omit<Fate, 'above'>): Change[] {
     const texts = fate.added
     if (texts.length === 0) return []
     let near = line
@@ -169,7 +161,7 @@ export class Paragraphs {
   }
 
   /** Where a paragraph was split: the runs of its words that stand in new lines now, by the line. */
-  private movedRuns(line: number, { next = '', added }: Fate): (string | undefined)[] {
+  private movedRuns(line: number, { next = '', added }: Omit<Fate, 'above'>): (string | undefined)[] {
     const { text = '', pieces = [] } = this.lines[line] ?? {}
     let before = 0
     while (before < next.length && next[before] === text[before]) before++
@@ -195,22 +187,33 @@ export class Paragraphs {
     return this.revisions?.inRun(kind, markup, runLook(this.xml, at)) ?? (kind === 'ins' ? markup : '')
   }
 
-  /** Below the last cell of a row, as many lines as it has are more rows. */
-  private newRows({ parent }: Holder, line: number, texts: readonly string[]): Change[] | null {
+  /** Beside a row, as many lines as it has, or as it has cells, are more rows. */
+  private newRows(
+    { parent }: Holder,
+    line: number,
+    texts: readonly string[],
+    place: 'above' | 'below' = 'below',
+  ): Change[] | null {
     const row = parent?.name === 'tc' ? parent.parent : undefined
     const own = row?.inner.flatMap(cell => cell.inner.flatMap(({ lines }) => lines)) ?? []
-    if (!row || row.inner.length < 2 || own.at(-1) !== line || texts.length % own.length > 0) return null
-    const rows = Array.from({ length: texts.length / own.length }, (_, i) => {
-      const words = texts.slice(i * own.length, (i + 1) * own.length)
+    if (!row || row.inner.length < 2 || own.at(place === 'above' ? 0 : -1) !== line) return null
+    const isLike = texts.length % own.length === 0
+    const size = isLike ? own.length : row.inner.length
+    // In a cell of several lines, they are more of these.
+    if (!isLike && (texts.length % size > 0 || (parent?.inner.length ?? 0) > 1)) return null
+    const rows = Array.from({ length: texts.length / size }, (_, i) => {
+      const words = texts.slice(i * size, (i + 1) * size)
       const cells = row.inner.map(cell => {
         const [first, last] = [cell.inner[0], cell.inner.at(-1)]
-        const inner = cell.inner.map(one => this.paragraph(one, words.splice(0, one.lines.length).join('\n')))
+        const models = isLike ? cell.inner : cell.inner.slice(0, 1)
+        const inner = models.map(one => this.paragraph(one, words.splice(0, isLike ? one.lines.length : 1).join('\n')))
         return this.xml.slice(cell.start, first?.start) + inner.join('') + this.xml.slice(last?.end, cell.end)
       })
       const start = this.xml.slice(row.start, row.inner[0]?.start).replace(/<w:tblHeader[^<>]*>/, '')
       return `${this.revisions ? withMark(start, this.revisions.mark('ins')) : start}${cells.join('')}</w:tr>`
     })
-    return [{ start: row.end, end: row.end, markup: rows.join('') }]
+    const at = place === 'above' ? row.start : row.end
+    return [{ start: at, end: at, markup: rows.join('') }]
   }
 
   private addedTo(

@@ -1,11 +1,12 @@
 import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
 import { type TextPiece, textLines, textOf } from '../../../../shared/office/text-lines'
 import type { OfficePackage } from '../../../shell/disk/office-package'
+import { fatesOf, type Kept } from './line-fates'
 import type { Revisions } from './revisions'
 import { assertSigns, type Change, changed, isMostlyOf, rewritten } from './text-pieces'
 import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
 import { inOrderOf } from './word-order'
-import { fatesOf, lookFor, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
+import { lookFor, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
 
 /** A part of a Word file that holds text: its body, a header, the footnotes. */
 export class WordPart {
@@ -37,20 +38,23 @@ export class WordPart {
   }
 
   /** Each word that stays keeps its look. New ones have that of the word in whose place they come, or of the lines beside. */
-  withWords(text: string, revisions?: Revisions): string {
-    const fates = fatesOf(
-      this.lines.map(({ text }) => text),
-      text.split('\n'),
-    )
-    const texts = new Map<number, string>()
+  withWords(text: string, revisions?: Revisions, kept?: Kept): string {
+    const next = text.split('\n')
+    const paragraphs =
+      next.length === this.lines.length
+        ? undefined
+        : new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions)
+    const texts = this.lines.map(({ text }) => text)
+    const fates = fatesOf(texts, next, paragraphs?.rows, kept)
+    const written = new Map<number, string>()
     const told = fieldsToldByOthers(this.xml)
     const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {
-      const next = fates[i + 1]?.next
+      const next = fates[i]?.next
       if ((next ?? '') === text) return []
       const below = revisions ? [] : this.joinedTo(i, fates)
       const now = besideFields(pieces, rewritten([...pieces, ...below], next ?? ''), told)
       const runs = now.slice(pieces.length).map(({ text, start }) => this.run(text, start))
-      for (const piece of now.slice(0, pieces.length)) texts.set(piece.start, piece.text)
+      for (const piece of now.slice(0, pieces.length)) written.set(piece.start, piece.text)
       return now.slice(0, pieces.length).flatMap((piece, at) => {
         const old = pieces[at]?.text ?? ''
         const joined = at === pieces.length - 1 ? runs.join('') : ''
@@ -61,23 +65,20 @@ export class WordPart {
         return { start: piece.start, end: piece.end, markup: markup + rest }
       })
     })
-    const isLonger = fates.some(({ next, added }) => next === undefined || added.length > 0)
-    const lines = isLonger
-      ? new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions).changes(fates)
-      : []
     const all = this.lines.flatMap(({ pieces }) => pieces).sort((one, other) => one.start - other.start)
-    const now = all.map(({ start, text }) => texts.get(start) ?? text)
-    const written = changed(this.xml, [...words, ...emptiedFields(this.xml, all, now, revisions), ...lines])
-    assertSigns(text, this.lines, textLines(written, 'w'))
-    return written
+    const now = all.map(({ start, text }) => written.get(start) ?? text)
+    const lines = paragraphs?.changes(fates) ?? []
+    const xml = changed(this.xml, [...words, ...emptiedFields(this.xml, all, now, revisions), ...lines])
+    assertSigns(text, this.lines, textLines(xml, 'w'))
+    return xml
   }
 
   /** The pieces of the lines below that have become a part of this one. */
   private joinedTo(line: number, fates: readonly { next: string | undefined }[]): TextPiece[] {
     const own = this.lines[line]?.text ?? ''
-    const words = new Set(wordsOf(fates[line + 1]?.next?.slice(own.length) ?? ''))
+    const words = new Set(wordsOf(fates[line]?.next?.slice(own.length) ?? ''))
     const pieces: TextPiece[] = []
-    for (let i = line + 1; words.size > 0 && i < this.lines.length && fates[i + 1]?.next === undefined; i++) {
+    for (let i = line + 1; words.size > 0 && i < this.lines.length && fates[i]?.next === undefined; i++) {
       const below = this.lines[i]
       if (!below?.text || !isMostlyOf(below.text, words)) break
       pieces.push(...below.pieces)

@@ -47,13 +47,13 @@ async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | nu
   const word = await WordText.open(file)
   if (!word) return null
   const bytes = Buffer.from(word.text)
-  const change = newContent(
+  const { kept, ...change } = newContent(
     edit.old
       ? { op: 'edit', ...edit, bytes }
       : { op: 'write', bytes, content: `${edit.next}\n${word.text}`, marked: false }, // with nothing to find, it comes first
   )
   const revisions = edit.isTracked ? new Revisions() : undefined
-  const made = await word.rewrite(decodeTextBytes(change.bytes), revisions)
+  const made = await word.rewrite(decodeTextBytes(change.bytes), revisions, kept)
   const cleanings = word.cleaned
   const cleaned = [...cleanings.values()].map(one => translate('，') + one).join('')
   return {

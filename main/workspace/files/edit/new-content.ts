@@ -4,6 +4,7 @@ import { lineRuns } from '../../../../shared/edits/line-runs'
 import { type PlainSigns, plainMarks, plainSpaces } from '../../../../shared/edits/plain-signs'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
+import type { Kept } from '../../../documents'
 import {
   type DecodedText,
   decodeTextBytes,
@@ -38,6 +39,7 @@ export interface NewContent extends LineDiff {
   hash: string
   /** How many places an edit replaced. */
   count: number
+  kept?: Kept
 }
 
 /** Works out what a file will hold, and the change as cards show it. Touches nothing, so a thread can do it. */
@@ -66,7 +68,8 @@ export function newContent(rewrite: Rewrite): NewContent {
   }
   const { marked = false } = rewrite
   const enc = encodingFor(edit.text, old, marked)
-  return { ...hashed(encodeLikeFile(edit.text, enc, marked)), count: edit.count, ...lineDiff(edit.before, edit.after) }
+  const { count, kept, before, after } = edit
+  return { ...hashed(encodeLikeFile(edit.text, enc, marked)), count, kept, ...lineDiff(before, after) }
 }
 
 /** With the words that a text then has. */
@@ -99,6 +102,7 @@ interface Replacement {
   /** The file's new text. */
   text: string
   count: number
+  kept: Kept
   /** The old and the new text as the model sees them. */
   before: string
   after: string
@@ -130,10 +134,16 @@ function replaceText(text: string, old: string, next: string, all: boolean): Rep
     )
   }
   const count = lines.length
+  const end = (lines.at(-1) ?? 0) + old.split('\n').length - 1
+  // A line break at the edge of `old` touches only one of its two lines.
+  const kept = {
+    above: (lines[0] ?? 0) - (old.startsWith('\n') ? 0 : 1),
+    below: before.split('\n').length - end + (old.endsWith('\n') ? 1 : 0),
+  }
   const isExact = count === exact.length
   if (isExact && !byLineFeeds) {
     const after = text.replaceAll(old, () => next)
-    return { text: after, count, before, after }
+    return { text: after, count, kept, before, after }
   }
   const pattern = old
     .split('\n')
@@ -146,7 +156,7 @@ function replaceText(text: string, old: string, next: string, all: boolean): Rep
     const put = own === old || isForSigns ? next : withSignsOf(own, next, signs)
     return byLineFeeds ? withLineFeeds(put).replaceAll('\n', '\r\n') : put
   })
-  return { text: replaced, count, before, after: byLineFeeds ? withLineFeeds(replaced) : replaced }
+  return { text: replaced, count, kept, before, after: byLineFeeds ? withLineFeeds(replaced) : replaced }
 }
 
 /** The next text, with the old one's signs around the words that stay. */
