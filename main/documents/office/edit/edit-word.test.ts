@@ -127,6 +127,32 @@ test.each([
   }
 })
 
+test.each([
+  ['Boat\n1', 'Boat\n1\n\nSwim\n9', 'Tea', 'Swim|9|\n^|Tea'],
+  ['Tea\n2', 'Tea\n2\nTue\nSwim\n9', 'Sum', 'Tue|Swim|9|\nSum'],
+  ['Sum\n3', 'Tue\nSwim\n9\nSum\n12', 'Sum|3', 'Tue|Swim|9|\nSum|12'],
+  ['1\n\nTea', '1\nTue\nTea', '^', 'Tue'],
+])('cells that reach over several rows or columns hide no words: %j', async (old_string, new_string, from, to) => {
+  const cell = (text: string, settings = '') =>
+    `<w:tc><w:tcPr>${settings}</w:tcPr><w:p>${text && `<w:r><w:t>${text}</w:t></w:r>`}</w:p></w:tc>`
+  const rows = [
+    cell('Mon', '<w:vMerge w:val="restart"/>') + cell('Boat') + cell('1'),
+    cell('', '<w:vMerge/>') + cell('Tea') + cell('2'),
+    cell('Sum', '<w:gridSpan w:val="2"/>') + cell('3'),
+  ]
+  const file = wordFile(`<w:body><w:tbl>${rows.map(row => `<w:tr>${row}</w:tr>`).join('')}</w:tbl></w:body>`)
+  const seen = (file: Uint8Array) =>
+    bodyOf(file)
+      .replaceAll('<w:vMerge/>', '^')
+      .replaceAll('</w:tc>', '|')
+      .replaceAll('</w:tr>', '\n')
+      .replace(/<[^<>]*>/g, '')
+      .trim()
+  const space = new Workspace({ 'a.docx': file })
+  await space.run('edit_file', { path: 'a.docx', old_string, new_string })
+  expect(seen(readFileSync(space.path('a.docx')))).toBe(seen(file).replace(from, to))
+})
+
 test('sections that change places take their looks, tables and pictures along, also with new numbers and amounts', async () => {
   const line = (text: string, look = '') =>
     `<w:p><w:r>${look && `<w:rPr><w:${look}/></w:rPr>`}<w:t xml:space="preserve">${text}</w:t></w:r></w:p>`

@@ -65,12 +65,12 @@ export class Paragraphs {
     })
   }
 
-  /** Without those that hold other tables. */
+  /** Those of several cells that hold no other table. */
   get rows(): TableRow[] {
     return this.rowHolders.flatMap(({ inner }) => {
       const lines = inner.flatMap(cell => cell.inner.flatMap(({ lines }) => lines))
       const [start = 0, end = 0] = [lines[0], (lines.at(-1) ?? 0) + 1]
-      return lines.length > 0 && end - start === lines.length ? { start, end, cells: inner.length } : []
+      return inner.length > 1 && end - start === lines.length ? { start, end, cells: inner.length } : []
     })
   }
 
@@ -143,7 +143,14 @@ export class Paragraphs {
     if (line > 0 && (!holder || last?.parent === holder.parent))
       return this.additions(line - 1, { next: this.lines[line - 1]?.text, added: texts })
     if (!holder) return []
-    return this.newRows(holder, line, texts, 'above') ?? this.addedTo(holder, texts, holder.start)
+    const [rowAbove, row] = [last?.parent?.parent, holder.parent?.parent]
+    // Above a row with merged cells, such as a sum, the others are the model.
+    const isMerged = last && rowAbove && rowAbove.parent === row?.parent && rowAbove.inner.length > row.inner.length
+    return (
+      (isMerged && this.newRows(last, line - 1, texts)) ||
+      this.newRows(holder, line, texts, 'above') ||
+      this.addedTo(holder, texts, holder.start)
+    )
   }
 
   private additions(line: number, fate: Omit<Fate, 'above'>): Change[] {
@@ -206,8 +213,12 @@ export class Paragraphs {
       const cells = row.inner.map(cell => {
         const [first, last] = [cell.inner[0], cell.inner.at(-1)]
         const models = isLike ? cell.inner : cell.inner.slice(0, 1)
-        const inner = models.map(one => this.paragraph(one, words.splice(0, isLike ? one.lines.length : 1).join('\n')))
-        return this.xml.slice(cell.start, first?.start) + inner.join('') + this.xml.slice(last?.end, cell.end)
+        const own = models.map(({ lines }) => words.splice(0, isLike ? lines.length : 1).join('\n'))
+        const inner = models.map((model, i) => this.paragraph(model, own[i] ?? ''))
+        // One that reaches over several rows hides all words but its first.
+        const merged = place === 'below' && !own.join('') ? '<w:vMerge/>' : ''
+        const start = this.xml.slice(cell.start, first?.start).replace(/<w:vMerge\b[^<>]*>/, merged)
+        return start + inner.join('') + this.xml.slice(last?.end, cell.end)
       })
       const start = this.xml.slice(row.start, row.inner[0]?.start).replace(/<w:tblHeader[^<>]*>/, '')
       return `${this.revisions ? withMark(start, this.revisions.mark('ins')) : start}${cells.join('')}</w:tr>`

@@ -55,7 +55,8 @@ export class WordPart {
       const now = besideFields(pieces, rewritten([...pieces, ...below], next ?? ''), told)
       const runs = now.slice(pieces.length).map(({ text, start }) => this.run(text, start))
       for (const piece of now.slice(0, pieces.length)) written.set(piece.start, piece.text)
-      return now.slice(0, pieces.length).flatMap((piece, at) => {
+      const cell = text ? [] : this.unmergedCell(pieces[0]?.start ?? 0)
+      const changes = now.slice(0, pieces.length).flatMap((piece, at) => {
         const old = pieces[at]?.text ?? ''
         const joined = at === pieces.length - 1 ? runs.join('') : ''
         if (piece.text === old && !joined) return []
@@ -64,6 +65,7 @@ export class WordPart {
           joined && (piece.lookAt !== undefined ? joined : `</w:r>${joined}<w:r>${runLook(this.xml, piece.start)}`)
         return { start: piece.start, end: piece.end, markup: markup + rest }
       })
+      return [...cell, ...changes]
     })
     const all = this.lines.flatMap(({ pieces }) => pieces).sort((one, other) => one.start - other.start)
     const now = all.map(({ start, text }) => written.get(start) ?? text)
@@ -71,6 +73,16 @@ export class WordPart {
     const xml = changed(this.xml, [...words, ...emptiedFields(this.xml, all, now, revisions), ...lines])
     assertSigns(text, this.lines, textLines(xml, 'w'))
     return xml
+  }
+
+  /** A cell that goes on from the row above would hide the words at this place. */
+  private unmergedCell(at: number): Change[] {
+    const cell = this.xml.lastIndexOf('<w:tcPr>', at)
+    const before = cell < 0 ? '' : this.xml.slice(cell, at)
+    const merged = before.includes('</w:tc>') ? null : /<w:vMerge(?: w:val="continue")?\s*\/>/.exec(before)
+    if (!merged) return []
+    const start = cell + merged.index
+    return [{ start, end: start + merged[0].length, markup: '' }]
   }
 
   /** The pieces of the lines below that have become a part of this one. */
