@@ -51,7 +51,7 @@ test("a word on the user's own slides changes, and nothing else", async () => {
   expect(text()).toBe('--- 幻灯片 1 ---\nThanks\n\n--- 幻灯片 2 ---\nThanks')
 })
 
-test('a table on a slide gets rows, and a cell gets lines', async () => {
+test('rows come and go in a table on a slide, and a cell gets lines', async () => {
   const row = (...cells: string[]) =>
     `<a:tr h="9">${cells.map(text => `<a:tc><a:txBody>${paragraph(text)}</a:txBody></a:tc>`).join('')}</a:tr>`
   const { edit, part } = workOn(deck(`<a:tbl>${row('Item', 'Price')}${row('Gas', '50')}</a:tbl>`, paragraph('Thanks')))
@@ -61,6 +61,12 @@ test('a table on a slide gets rows, and a cell gets lines', async () => {
   expect(part('ppt/a.xml')).toContain(`<a:tbl>${rows.join('')}</a:tbl>`)
   await edit('Power\n70', 'Power\n70\na month')
   expect(part('ppt/a.xml')).toContain(`${paragraph('70')}${paragraph('a month')}</a:txBody></a:tc></a:tr></a:tbl>`)
+  await edit('Food\n90\nGas\n55', 'Oil\n55')
+  await edit('Rent\n800', 'Milk\n9\nRent\n8\nBread\n800')
+  const words = part('ppt/a.xml')
+    .replace(/<\/a:t[cr]>/g, '|')
+    .replace(/<[^<>]*>/g, '')
+  expect(words.trim()).toBe('Item|Price||Milk|9||Rent|8||Bread|800||Oil|55||Power|70a month||')
 })
 
 test('what leads to a slide goes with it, and a moved one joins the section of its neighbour', async () => {

@@ -24,14 +24,19 @@ export interface TableRow {
   cells: number
 }
 
+/** As many lines as before are the same ones with other words. */
+export function fatesOf(texts: readonly string[], next: readonly string[], rows?: readonly TableRow[], kept?: Kept) {
+  if (texts.length !== next.length) return comparedFates(texts, next, rows, kept)
+  return next.map((text): Fate => ({ next: text, above: [], added: [] }))
+}
+
 /** What comes in the place of lines is a change of them. */
-export function fatesOf(
+export function comparedFates(
   texts: readonly string[],
   next: readonly string[],
   rows: readonly TableRow[] = [],
   kept: Kept = { above: 0, below: 0 },
 ): Fate[] {
-  if (texts.length === next.length) return next.map(text => ({ next: text, above: [], added: [] }))
   const fates: Fate[] = texts.map(text => ({ next: text, above: [], added: [] }))
   const shorter = Math.min(texts.length, next.length)
   let [start, end] = [0, 0]

@@ -1,9 +1,10 @@
-import { lineRuns } from '../../../../shared/edits/line-runs'
 import { type TextPiece, textLines, textOf } from '../../../../shared/office/text-lines'
 import { escapeXml } from '../../../../shared/office/write-xml'
+import type { TagPlace } from '../../../../shared/office/xml'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { assertSigns, type Change, changed, rewritten } from './text-pieces'
+import { comparedFates, type Fate, type TableRow } from './line-fates'
+import { assertSigns, changed, rewritten } from './text-pieces'
 
 /** A paragraph's text up to a line break, or to its end. */
 interface Row {
@@ -37,24 +38,19 @@ export function slideLines(xml: string): string[] {
 
 /** The slide with other lines. Words change in their place, and a new line has the look of the one before it. */
 export function withSlideLines(given: string, next: readonly string[], isCopy = false): string {
-  const xml = withTableRows(given.replace(/<a:p\s*\/>/g, '<a:p></a:p>'), next)
+  const whole = given.replace(/<a:p\s*\/>/g, '<a:p></a:p>')
+  const isNew = isCopy && !slideLines(whole).some(text => next.includes(text))
+  const tables = isNew ? undefined : withTableRows(whole, next)
+  const xml = tables?.xml ?? whole
   const paragraphs = paragraphsIn(xml)
-  const written = writtenRows(paragraphs)
-  const isNew = isCopy && !written.some(({ text }) => next.includes(text))
-  const rows = isNew ? asTold(written) : written
-  const texts = rows.map(({ text }) => text)
-  let [i, j, gone] = [0, 0, 0]
-  for (const { t, count } of lineRuns(texts, next)) {
-    if (t === '+') {
-      const added = next.slice(j, j + count)
-      // What comes in the place of others is a change of them.
-      for (const row of rows.slice(i - gone, i)) row.next = added.shift()
-      if (added.length > 0) add(added, { last: rows[i - 1], next: rows[i] }, paragraphs)
-    }
-    if (t === '-') for (const row of rows.slice(i, i + count)) row.next = undefined
-    gone = t === '-' ? count : 0
-    if (t !== '+') i += count
-    if (t !== '-') j += count
+  const rows = isNew ? asTold(writtenRows(paragraphs)) : writtenRows(paragraphs)
+  if (rows.length === 0 && next.length > 0) add([...next], { last: undefined, next: undefined }, paragraphs)
+  const fates = tables?.fates ?? comparedFates(textsOf(rows), next)
+  for (const [i, { next, above, added }] of fates.entries()) {
+    const row = rows[i] as Row
+    row.next = next
+    if (above.length > 0) add(above, { last: rows[i - 1], next: row }, paragraphs)
+    if (added.length > 0) add(added, { last: row, next: rows[i + 1] }, paragraphs)
   }
   let [result, done] = ['', 0]
   for (const paragraph of paragraphs) {
@@ -70,27 +66,56 @@ export function withSlideLines(given: string, next: readonly string[], isCopy = 
   return made
 }
 
-/** Below a full row of a table, as many new lines as it has cells are a row. It comes as a copy, whose words then change. */
-function withTableRows(xml: string, next: readonly string[]): string {
-  const rows = writtenRows(paragraphsIn(xml))
-  const texts = rows.map(({ text }) => text)
-  const copies: Change[] = []
-  let [i, gone] = [0, 0]
-  for (const { t, count } of lineRuns(texts, next)) {
-    const more = t === '+' ? count - gone : 0
-    const at = rows[i - 1]?.paragraph.start ?? 0
-    const [start, end] = [xml.lastIndexOf('<a:tr ', at), xml.indexOf('</a:tr>', at) + '</a:tr>'.length]
-    const row = more > 0 && start > xml.lastIndexOf('</a:tr>', at) ? xml.slice(start, end) : ''
-    const cells = row.split('</a:tc>').length - 1
-    const isFull = cells > 1 && slideLines(row).length === cells && !row.includes(' rowSpan=')
-    if (isFull && more % cells === 0 && (rows[i]?.paragraph.start ?? end) >= end) {
+/** With as many rows in its tables as the new lines fill, and what then becomes of all lines. A new row is a copy. */
+function withTableRows(xml: string, next: readonly string[]): { xml: string; fates: Fate[] } {
+  const lines = writtenRows(paragraphsIn(xml))
+  const rows = tableRows(xml, lines)
+  const fates = comparedFates(textsOf(lines), next, rows)
+  let made = xml
+  for (const { start, end, cells, place } of rows.reverse()) {
+    const [first, last] = [fates[start] as Fate, fates[end - 1] as Fate]
+    const isGone = fates.slice(start, end).every(({ next }) => next === undefined)
+    const addRows = (texts: string[], line: number, at: number) => {
+      if (texts.length === 0 || texts.length % cells > 0) return
+      const row = xml.slice(place.start, place.end)
       const copy = row.replace(/<a:extLst>(?:(?!<a:extLst>).)*<\/a:extLst>(?=\s*<\/a:tr>)/s, '') // its own number
-      copies.push({ start: end, end, markup: copy.repeat(more / cells) })
+      made = made.slice(0, at) + copy.repeat(texts.length / cells) + made.slice(at)
+      fates.splice(line, 0, ...texts.splice(0).map(next => ({ next, above: [], added: [] })))
     }
-    gone = t === '-' ? count : 0
-    if (t !== '+') i += count
+    addRows(last.added, end, place.end)
+    const others = isGone ? made.slice(0, place.start) + made.slice(place.end) : ''
+    if (hasRows(others, place.start)) {
+      made = others
+      fates.splice(start, cells)
+    }
+    addRows(first.above, start, place.start)
   }
-  return changed(xml, copies)
+  return { xml: made, fates }
+}
+
+/** Whether the table at this place has any. */
+function hasRows(xml: string, at: number): boolean {
+  const start = xml.lastIndexOf('<a:tbl>', at)
+  return /<a:tr[\s>]/.test(xml.slice(start, xml.indexOf('</a:tbl>', start)))
+}
+
+/** The rows in which each cell has a line, and none reaches into others. */
+function tableRows(xml: string, lines: readonly Row[]): (TableRow & { place: TagPlace })[] {
+  const rows: (TableRow & { place: TagPlace })[] = []
+  let line = 0
+  const pass = (place: number) => {
+    while ((lines[line]?.paragraph.start ?? Infinity) < place) line++
+    return line
+  }
+  for (const { index } of xml.matchAll(/<a:tr[\s>]/g)) {
+    const to = xml.indexOf('</a:tr>', index) + '</a:tr>'.length
+    if (to < index) break
+    const [start, end, markup] = [pass(index), pass(to), xml.slice(index, to)]
+    const cells = markup.split('</a:tc>').length - 1
+    if (cells > 1 && end - start === cells && !/ (?:rowSpan|vMerge)=/.test(markup))
+      rows.push({ start, end, cells, place: { start: index, end: to } })
+  }
+  return rows
 }
 
 /** One that holds no other of its name. */
@@ -130,6 +155,8 @@ const piecesIn = (markup: string): TextPiece[] =>
   textLines(`<a:p>${markup}</a:p>`, 'a').flatMap(({ pieces }) =>
     pieces.filter(({ text }) => text).map(piece => ({ ...piece, start: piece.start - 5, end: piece.end - 5 })),
   )
+
+const textsOf = (rows: readonly Row[]) => rows.map(({ text }) => text)
 
 const writtenRows = (paragraphs: readonly Paragraph[]) =>
   paragraphs.flatMap(({ rows }) => rows.filter(({ text }) => text.trim()))

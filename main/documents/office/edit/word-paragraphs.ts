@@ -143,9 +143,9 @@ export class Paragraphs {
     if (line > 0 && (!holder || last?.parent === holder.parent))
       return this.additions(line - 1, { next: this.lines[line - 1]?.text, added: texts })
     if (!holder) return []
-    const [rowAbove, row] = [last?.parent?.parent, holder.parent?.parent]
+    const [above, own] = [last?.parent?.parent, holder.parent?.parent]
     // Above a row with merged cells, such as a sum, the others are the model.
-    const isMerged = last && rowAbove && rowAbove.parent === row?.parent && rowAbove.inner.length > row.inner.length
+    const isMerged = last && above && own && above.parent === own.parent && above.inner.length > own.inner.length
     return (
       (isMerged && this.newRows(last, line - 1, texts)) ||
       this.newRows(holder, line, texts, 'above') ||
@@ -213,10 +213,10 @@ export class Paragraphs {
       const cells = row.inner.map(cell => {
         const [first, last] = [cell.inner[0], cell.inner.at(-1)]
         const models = isLike ? cell.inner : cell.inner.slice(0, 1)
-        const own = models.map(({ lines }) => words.splice(0, isLike ? lines.length : 1).join('\n'))
-        const inner = models.map((model, i) => this.paragraph(model, own[i] ?? ''))
+        const said = models.map(({ lines }) => words.splice(0, isLike ? lines.length : 1).join('\n'))
+        const inner = models.map((model, i) => this.paragraph(model, said[i] ?? ''))
         // One that reaches over several rows hides all words but its first.
-        const merged = place === 'below' && !own.join('') ? '<w:vMerge/>' : ''
+        const merged = place === 'below' && !said.join('') ? '<w:vMerge/>' : ''
         const start = this.xml.slice(cell.start, first?.start).replace(/<w:vMerge\b[^<>]*>/, merged)
         return start + inner.join('') + this.xml.slice(last?.end, cell.end)
       })
