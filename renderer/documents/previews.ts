@@ -21,6 +21,7 @@ export interface SheetStart {
   looks?: (CellLook | undefined)[][]
   /** The first column stands at the right. */
   rightToLeft?: boolean
+  hasCharts?: boolean
   /** Number of all rows, when these are not all. */
   total?: number
 }

@@ -16,11 +16,12 @@ export function SheetPreview(file: FileViewProps) {
   const { content: sheets, reason } = reading
   const sheet = sheets?.[Number(chosen)]
   if (!sheets || !sheet) return <PanelNote icon={SheetIcon}>{reason ?? translate('这个表格无法预览')}</PanelNote>
-  const { total, ...shown } = sheet
+  const { total, hasCharts, ...shown } = sheet
   return (
     <div className="pv-sheets">
       <SheetTable key={chosen} {...shown} />
       {total && <p className="pv-hint">{translate('只显示前 2000 行，共 {0} 行', total)}</p>}
+      {hasCharts && <p className="pv-hint">{translate('这里不显示图表')}</p>}
       {sheets.length > 1 && (
         <div className="sheet-tabs">
           <SegmentedControl

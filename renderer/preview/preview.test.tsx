@@ -51,6 +51,7 @@ test.each<[string, Uint8Array, string | RegExp]>([
   ['budget.xlsx', document('budget.xlsx'), 'Second'],
   ['budget.xlsx', text('no workbook'), '这个表格无法预览'],
   ['long.xlsx', oddWorkbook('a', `<x:row>${sharedCell}</x:row>`.repeat(2001)), '只显示前 2000 行，共 2001 行'],
+  ['drawn.xlsx', oddWorkbook('a', `<x:row>${sharedCell}</x:row>`), '这里不显示图表'],
   ['endless.xlsx', endlessWorkbook(), /文字太多/],
   ['report.docx', document('report.docx'), '第二点 Second'],
   ['long.docx', oddDocument('x'.repeat(9_000_000)), /^文档太长，只显示前面的部分/],

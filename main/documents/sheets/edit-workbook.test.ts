@@ -317,7 +317,7 @@ test('a chart that is put on another one takes its place', async () => {
 test('nothing asked of a sheet is left out in silence, or becomes a row', async () => {
   const content = 'chart {data: A1:B4; legend: none}\nT,p\n1,2\n2,4\n3,7'
   const made = await new Workspace().run('write_file', { path: 'a.xlsx', content })
-  expect(made).toMatchObject({ ok: false, text: expect.stringContaining('legend: none') })
+  expect(made).toMatchObject({ ok: false, text: expect.stringContaining('chart {legend: none}') })
   const order = await new Workspace().run('write_file', {
     path: 'a.xlsx',
     content: 'row 5 {background: red}\nT,p\n1,2',

@@ -70,7 +70,7 @@ export function takeRules(
     if (known?.has(text)) return true
     if (!selector) return !isOrder(text) || refuse(text)
     const words = declarationsIn(body)
-    if (selector === 'chart') wishes.charts.push(chartOf(words, text))
+    if (selector === 'chart') wishes.charts.push(chartOf(words))
     else if (selector === 'sheet') Object.assign(wishes.page, pageOf(words, text))
     else wishes.rules.push(ruleOf(selector, condition, words, text))
     return false
@@ -175,11 +175,17 @@ function pageOf(words: Words, text: string): SheetPage {
   return page
 }
 
-function chartOf(words: Words, text: string): ChartRule {
-  const { type: asked = 'column', data = '', title = '', at = '', ...unknown } = Object.fromEntries(words)
-  const type = chartTypes.find(one => one === asked)
-  if (Object.keys(unknown).length > 0 || !type || !/^(?:.+!)?\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+$/.test(data))
-    refuse(text)
-  if (at && !isOnSheet(at)) refuse(text)
-  return { type, data, title, at }
+/** Whether what a chart's words ask for is understood. */
+const chartWords: Record<keyof ChartRule, (value: string) => boolean> = {
+  type: value => chartTypes.some(type => type === value),
+  data: value => /^(?:.+!)?\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+$/.test(value),
+  title: () => true,
+  at: value => !value || isOnSheet(value),
+}
+
+function chartOf(words: Words): ChartRule {
+  const chart = { type: 'column' as const, data: '', title: '', at: '', ...Object.fromEntries(words) }
+  const wrong = Object.entries(chart).filter(([name, value]) => !lookUp(chartWords, name)?.(value))
+  if (wrong.length > 0) refuse(`chart {${wrong.map(([name, value]) => `${name}: ${value}`).join('; ')}}`)
+  return chart
 }

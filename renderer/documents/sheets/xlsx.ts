@@ -19,6 +19,8 @@ export interface Sheet extends SheetRows {
   looks?: (CellLook | undefined)[][]
   /** The first column stands at the right; only for who draws them. */
   rightToLeft?: boolean
+  /** Only for who draws them. */
+  hasCharts?: boolean
 }
 
 /** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. `marks`: "~~12~~" is struck out. `isDrawn`: as the cells look. */
@@ -62,10 +64,16 @@ export function xlsxSheets(
     addResults(sheets, formats, namesIn(meanings))
   }
   return sheets.map(({ entry, ...sheet }) => {
-    if (isDrawn) return drawnSheet(sheet, looks, zip.text(entry) ?? '', since1904)
+    if (isDrawn)
+      return { ...drawnSheet(sheet, looks, zip.text(entry) ?? '', since1904), hasCharts: hasCharts(zip, entry) }
     const { cells, lacksResults, hidesRows, ...plain } = sheet
     return plain
   })
+}
+
+function hasCharts(zip: Zip, sheet: string): boolean {
+  const drawings = relationshipsOf(zip, sheet).filter(({ kind }) => kind === 'drawing')
+  return drawings.some(({ entry }) => relationshipsOf(zip, entry).some(({ kind }) => /^chart(?:Ex)?$/.test(kind)))
 }
 
 const noLooks = { cells: [], rules: [] }
