@@ -131,7 +131,7 @@ function showPictures({ dialogue }: RunningTurn, looks: ContentPart[][]): void {
     )
   }
   const text =
-    '[Tavrin: what your tools just made or returned — the user sees it too. This is not a message from the user.]'
+    '[Tavrin: for you to look at: what your tools just made or returned. This is not a message from the user.]'
   const shown = looks.flatMap(look => (look === newestDeck ? look : withoutDeck(look)))
   const content = [{ type: 'text' as const, text }, ...shown].map(part =>
     part.type === 'text' ? { ...part, text: ownNote(part.text) } : part,

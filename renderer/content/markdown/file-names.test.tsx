@@ -26,6 +26,28 @@ test('files that an answer names open beside the chat, if they are there', async
   expect(main.callsOf('findFiles')[0]?.[1]).toEqual(['/desk'])
 })
 
+test('a picture that lies in an open folder is shown, and opens beside the chat', async () => {
+  const main = fakeBridge({
+    findFiles: (names: string[]) => names.map(name => (name.startsWith('out/') ? `/desk/${name}` : null)),
+    readFile: () => new Uint8Array(1),
+  })
+  Object.assign(URL, { createObjectURL: () => 'blob:picture', revokeObjectURL: () => {} })
+  setStoreState(() => ({ currentId: 'chat', cache: { chat: { folders: ['/desk'] } } }) as never)
+  render(
+    <Markdown
+      idPrefix="a"
+      text={'![Before](out/改 前.png) ![After](out/b.svg) ![Gone](gone.png) ![Talk](out/c.pdf)'}
+    />,
+  )
+  const before = await screen.findByRole('img', { name: 'Before' })
+  fireEvent.click(before)
+  expect(getStoreState().preview).toEqual({ path: '/desk/out/改 前.png', name: '改 前.png' })
+  fireEvent.error(await screen.findByRole('img', { name: 'After' })) // it is no picture
+  expect(screen.getAllByRole('img')).toEqual([before])
+  expect(screen.getAllByRole('button').map(button => button.textContent)).toEqual(['', 'After', 'Talk'])
+  expect(main.callsOf('readFile')).toHaveLength(2)
+})
+
 test('a link to a file opens it beside the chat', async () => {
   fakeBridge({ findFiles: (names: string[]) => names })
   setStoreState(() => ({ currentId: 'chat', cache: { chat: { folders: ['C:\\'] } } }) as never)

@@ -1,3 +1,5 @@
+import { fileExt, pictureTypes } from '../../../shared/basics/file-types'
+import { lookUp } from '../../../shared/basics/look-up'
 import { translate } from '../../../shared/texts/translate'
 import { getStoreState, ipcClient, togglePreview } from '../../state'
 import { baseName, workspaceFolders } from '../steps/paths'
@@ -5,7 +7,7 @@ import { baseName, workspaceFolders } from '../steps/paths'
 /** With an ending, in a folder, or one word such as Makefile; and perhaps the number of a line. */
 const fileName = /^(.{0,400}[^\s\\/.]\.\w{1,8}|.{0,300}[\\/].{1,100}?|[\w.-]{2,200})(?::(\d+)(?:-\d+)?)?$/
 
-/** Makes buttons of the files that a text names as code or links to, if they are there. */
+/** Makes buttons of the files that a text names as code or links to, if they are there, and shows its pictures. */
 export async function openFileNames(block: HTMLElement): Promise<void> {
   const folders = workspaceFolders(getStoreState())
   const named = [...block.querySelectorAll<HTMLElement>(':not(pre) > code, [data-path]')].flatMap(part => {
@@ -24,7 +26,22 @@ export async function openFileNames(block: HTMLElement): Promise<void> {
     if (line) part.dataset.line = line
     part.role = 'button'
     part.tabIndex = 0
+    if ('picture' in part.dataset) void showPicture(part, path)
   }
+}
+
+/** In place of its name, which stays where the page can't show the file. */
+async function showPicture(part: HTMLElement, path: string): Promise<void> {
+  const type = lookUp(pictureTypes, fileExt(path))
+  const bytes = type && (await ipcClient.readFile(path).catch(() => null))
+  if (!bytes) return
+  const image = new Image()
+  const name = part.textContent ?? ''
+  Object.assign(image, { className: 'md-img', alt: name, draggable: false })
+  image.onload = () => URL.revokeObjectURL(image.src)
+  image.onerror = () => image.replaceWith(name)
+  image.src = URL.createObjectURL(new Blob([bytes as BlobPart], { type }))
+  part.replaceChildren(image)
 }
 
 /** False when the click was on no such name. */

@@ -1,5 +1,9 @@
-/** The usual rules end an address at its first blank. The paths of files have some, and brackets. */
-export const linkToFile = /^\[([^[\]\n]+)\]\(((?:file:\/\/|[a-z]:[\\/]|\\\\|~?\/)(?:[^\n()"<>|*?]|\([^\n()]*\))+)\)/i
+/**
+ * The usual rules end an address at its first blank. The paths of files have some, and brackets. That of a picture may
+ * begin with any name.
+ */
+export const linkToFile =
+  /^(!?)\[([^[\]\n]+)\]\(((?:file:\/\/|[a-z]:[\\/]|\\\\|~?\/|(?<=^!.*)(?![a-z][\w+-]+:))(?:[^\n()"<>|*?]|\([^\n()]*\))+)\)/i
 
 /** The path that a link means, such as `C:\Users\Mia\a.pdf`, `file:///home/mia/a.pdf` or `src/main.ts#L12`. */
 export function pathInLink(href: string): string | null {

@@ -19,9 +19,11 @@ export const markdownRenderer = new Marked(
     tokenizer: {
       /** A citation stays one when the words it quotes hold quotation marks themselves. */
       link(src) {
-        const [whole, label, path] = linkToFile.exec(src) ?? []
-        if (whole && label && path)
-          return { type: 'link', raw: whole, text: label, href: path, tokens: this.lexer.inlineTokens(label) }
+        const [whole, mark, label, path] = linkToFile.exec(src) ?? []
+        if (whole && label && path) {
+          const tokens = this.lexer.inlineTokens(label)
+          return { type: mark ? 'image' : 'link', raw: whole, text: label, href: path, title: null, tokens }
+        }
         const [raw, text, href, title] = quotingCitation.exec(src) ?? []
         if (!raw || !text || !href || !title || !/(?<!\\)"/.test(title)) return false // as usual
         return { type: 'link', raw, text, href, title, tokens: this.lexer.inlineTokens(text) }
@@ -42,10 +44,7 @@ export const markdownRenderer = new Marked(
         const label = this.parser.parseInline(tokens)
         const words = this.parser.parseInline(tokens, this.parser.textRenderer)
         if (/^zivel-file:/i.test(href)) return mediaHtml(href, words)
-        if (!/^(https?:|mailto:|#)/i.test(href)) {
-          const path = escapeHtml(pathInLink(href) ?? '')
-          return path ? `<span data-path="${path}" data-tip="${path}">${label}</span>` : label
-        }
+        if (!/^(https?:|mailto:|#)/i.test(href)) return fileHtml(href, label)
         const onWeb = /^http/i.test(href)
         const quote = title ? ` ${onWeb ? 'data-quote' : 'title'}="${escapeHtml(title)}"` : ''
         const target = `href="${escapeHtml(href)}"${quote} target="_blank" rel="noreferrer"`
@@ -59,7 +58,7 @@ export const markdownRenderer = new Marked(
       image({ href, text }) {
         return /^(https?:|zivel-file:|data:(image|video|audio)\/)/i.test(href)
           ? mediaHtml(href, text)
-          : escapeHtml(text)
+          : fileHtml(href, escapeHtml(text), ' data-picture')
       },
 
       table(token) {
@@ -86,6 +85,12 @@ export const markdownRenderer = new Marked(
     },
   } satisfies MarkedExtension,
 )
+
+/** `openFileNames` brings it to life, if there is such a file. */
+function fileHtml(href: string, label: string, mark = ''): string {
+  const path = escapeHtml(pathInLink(href) ?? '')
+  return path ? `<span data-path="${path}" data-tip="${path}"${mark}>${label}</span>` : label
+}
 
 /** What some sites make coloured boxes of. */
 const noteMark = /^(<blockquote>\s*<p>)\[!(\w+)\]\s*(?:<br>\s*)?(<\/p>)?/
