@@ -294,6 +294,11 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   const edit = fileCall('edit_file', { path: 'a.ts' }, { op: 'edit', added: 2, removed: 1 })
   const { said } = build([sent('fix'), answered('Fixed.\n\n[Tavrin 记录：我搜索过]', edit), sent('thanks')])
   expect(said[1]).toBe('Fixed.\n\n[这一轮在本地文件夹里的操作：\n- 修改 /a.ts（+2 −1 行）]')
+  const removed = [{ t: '-', s: '  { "name": "Tea" },' }]
+  const cut = fileCall('edit_file', {}, { op: 'edit', added: 0, removed: 1, diff: removed })
+  expect(build([sent('no tea'), answered('Out.', cut), sent('put it back')]).said[1]).toContain(
+    '- 修改 /a.ts（+0 −1 行）: -  { "name": "Tea" },',
+  )
 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const damaged = ['search', 'plan', 'computer'].map(kind => ({ ...edit, meta: { kind } }) as MessagePart)

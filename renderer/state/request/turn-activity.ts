@@ -85,7 +85,7 @@ function planLine({ steps, error }: PlanMeta): string {
 /** What calls, and those of their sub-agents, did in the user's folders. */
 function folderLines(calls: ToolPart[], withWords = false): string[] {
   return calls.flatMap((call, i) => {
-    const words = withWords ? changedWords(call) || wordsWritten(call) : ''
+    const words = withWords ? changedWords(call) || wordsWritten(call) : linesTakenOut(call)
     const line = isMadeGood(call, calls.slice(i + 1)) ? '' : lineOf(call) + words
     const inner = folderLines(call.sub?.parts.filter(part => part.type === 'tool') ?? [], withWords).filter(Boolean)
     const run = toolMeta<WorkflowToolMeta>(call, 'workflow')
@@ -112,16 +112,26 @@ function changedWords(call: ToolPart): string {
   return told.length > 0 ? `: ${told.join(' ')}${rows.length > mostRows ? ` … (${rows.length - mostRows})` : ''}` : ''
 }
 
+/** So that they can be put back. Cut off they would be of no use. */
+function linesTakenOut(call: ToolPart): string {
+  const { diff = [], undone, error } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
+  if (undone || error || call.status !== 'done') return ''
+  const lines = diff.flatMap(({ t, s }) => (t === '-' && s.trim() ? t + s : [])).join(' ')
+  return lines && lines.length <= mostWritten ? `: ${lines}` : ''
+}
+
 function commandsOf(parts: MessagePart[]): string[] {
   const calls = flattenParts(parts).filter(part => part.type === 'tool')
   return calls.flatMap(call => toolMeta<CommandMeta>(call, 'cmd')?.command || [])
 }
 
+const mostWritten = 300
+
 /** The end of what a command wrote. `task_output` has that of one in the background. */
 function wordsWritten(call: ToolPart): string {
   const { output = '', bg } = toolMeta<CommandMeta>(call, 'cmd') ?? {}
   const text = bg ? '' : output.trim()
-  const end = lastCharacters(text, 300)
+  const end = lastCharacters(text, mostWritten)
   return end && `: ${end === text ? '' : '…'}${end}`
 }
 
@@ -219,7 +229,7 @@ function fileLine(meta: FileChangeMeta, { status }: ToolPart): string {
   if (error || status === 'error') return failed(`${verb} ${path}`, error)
   if (undone && replaced)
     return translate(
-      '{0} {1}（之后用户撤销了这个修改；write_file 的 file 填 undone-{2}，放回的是撤销前的整个文件，不只是这个修改）',
+      '{0} {1}（之后用户撤销了这个修改；先读取它，再用 write_file，file 填 undone-{2}，放回的是撤销前的整个文件，不只是这个修改）',
       verb,
       path,
       replaced,
