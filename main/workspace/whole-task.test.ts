@@ -188,13 +188,15 @@ test('of the projects in an open folder each says once how it wants to be worked
 })
 
 const runIt = '#call run_command {"command": "node add.js"} #then'
+const savePicture = '#call write_file {"path": "after.png", "file": "before.png"} #then'
 
 test.skipIf(lacks.shell).each([
   ['was run', `${runIt} #say Done.`, 0, '1 个文件的语法没问题'],
+  ['was run for a picture', `${runIt} ${savePicture} #say Done.`, 0, '1 个文件的语法没问题'],
   ['is run when the model hears of it', `#say Done. #then ${runIt} #say OK`, 1, '1 个文件的语法没问题'],
   ['is only changed again', `#say Done. #then ${edit('b + a', 'a + b')} #say OK`, 1, '没有测试；1 个文件的语法没问题'],
 ])('a script without tests that %s', async (_, script, questions, label) => {
-  const space = new Workspace({ 'add.js': 'export const add = (a, b) => a + b\n' })
+  const space = new Workspace({ 'add.js': 'export const add = (a, b) => a + b\n', 'before.png': 'a picture' })
   const { chat, cards } = await work(space, [edit('a + b', 'b + a'), script])
   const told = chat.service.requests.map(({ body }) => JSON.stringify(body.messages.at(-1)))
   expect(told.filter(message => message.includes('Untested. Run what you changed now'))).toHaveLength(questions)

@@ -31,7 +31,7 @@ export class WorkReview {
     if (op !== 'write' && op !== 'edit') return
     if (!this.changed.has(path)) this.changed.set(path, { backup })
     this.modelTest = null
-    this.hasRun = false
+    if (fileKind(path) === 'code') this.hasRun = false // a picture or table may be what the run was for
   }
 
   /** What the model has to be told; null when all is fine, false when a message broke it off. */
