@@ -1,22 +1,24 @@
-import { lstat, readdir } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { isInsideFolders, samePath } from '../../shell'
 import { approveAction } from '../approve-action'
 import { changed, denied, type FileTool, type FileToolContext } from '../file-tool'
 import { resolveToolPath } from '../tool-path'
-import { backupFile, folderSizeUpTo } from '../undo/backups'
+import { backupFile, eachFileBelow, folderSizeUpTo } from '../undo/backups'
 
 /** Moves a file or folder to the trash. */
 export const deleteFile: FileTool = async (args, context) => {
   const { path, dir, isLink } = await checkDeletion(args, context)
-  const items = dir ? await readdir(path).catch(() => null) : null
+  const files = dir ? await countFiles(path).catch(() => null) : null
   const question = {
     risk: 'delete',
-    title: translate(items?.length === 0 ? '删除空文件夹 {0}' : dir ? '删除文件夹 {0}' : '删除文件 {0}', path),
-    detail: items?.length
-      ? translate('里面有 {0} 项。会移到回收站，可以从回收站还原', items.length)
-      : translate('会移到回收站，可以从回收站还原'),
+    title: translate(files === 0 ? '删除空文件夹 {0}' : dir ? '删除文件夹 {0}' : '删除文件 {0}', path),
+    detail: !files
+      ? translate('会移到回收站，可以从回收站还原')
+      : files > mostCounted
+        ? translate('里面有 {0} 多个文件。会移到回收站，可以从回收站还原', mostCounted)
+        : translate('里面有 {0} 个文件。会移到回收站，可以从回收站还原', files),
   } as const
   if (!(await approveAction(context, question))) return denied({ op: 'delete', path })
   const backup = isLink ? null : await backUp(path, dir, context)
@@ -29,6 +31,14 @@ export const deleteFile: FileTool = async (args, context) => {
     ...(backup && { backup }),
     ...(dir && { dir }),
   })
+}
+
+const mostCounted = 1000
+
+async function countFiles(folder: string): Promise<number> {
+  let count = 0
+  for await (const _ of eachFileBelow(folder)) if (++count > mostCounted) break
+  return count
 }
 
 async function checkDeletion(args: Record<string, unknown>, { roots }: FileToolContext) {

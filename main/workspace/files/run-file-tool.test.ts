@@ -227,6 +227,16 @@ test('the user is asked about the words that change in a letter or a table, and 
   }
 })
 
+test('before a folder is deleted the user hears how many files are in it, however deep', async () => {
+  const space = new Workspace({ 'a/1': '', 'a/b/2': '', 'a/b/c/3': '' })
+  mkdirSync(space.path('a/b/d'))
+  for (const path of ['a/b/d', 'a']) await space.run('delete_file', { path })
+  expect(space.asked.map(({ title, detail }) => [title.split(' ')[0], detail?.split('。')[0]])).toEqual([
+    ['删除空文件夹', '会移到回收站，可以从回收站还原'],
+    ['删除文件夹', '里面有 3 个文件'],
+  ])
+})
+
 test('the approval mode decides what is asked', async () => {
   const space = new Workspace({ 'a.txt': 'a' })
   const { context } = space

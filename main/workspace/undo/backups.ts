@@ -135,13 +135,20 @@ export function fittingName(start: string, name: string): string {
 /** Bytes of the files in a folder. The counting ends soon after the limit is passed. */
 export async function folderSizeUpTo(folder: string, limit: number): Promise<number> {
   let size = 0
-  for await (const entry of eachEntryIn(folder)) {
+  for await (const path of eachFileBelow(folder)) {
+    size += (await lstat(path)).size
     if (size > limit) break
-    const path = join(folder, entry.name)
-    if (entry.isDirectory()) size += await folderSizeUpTo(path, limit - size)
-    else if (entry.isFile()) size += (await stat(path)).size
   }
   return size
+}
+
+/** Whatever is no folder. */
+export async function* eachFileBelow(folder: string): AsyncGenerator<string> {
+  for await (const entry of eachEntryIn(folder)) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) yield* eachFileBelow(path)
+    else yield path
+  }
 }
 
 const keptDays = 30
