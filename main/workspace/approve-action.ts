@@ -37,9 +37,10 @@ export async function approveCommand(
   canUndo = ({ written }: Verdict) => overwritesNothing(written, roots),
 ): Promise<boolean> {
   const verdict = await judgeCommand(command, cwd, roots)
-  const { safe, programs } = verdict
+  const { safe, programs, onlyLooks } = verdict
   const isSafe = (await canUndo(verdict)) && safe
-  const request = { risk: 'command', title, detail: command, cwd, ...(programs.length > 0 && { programs }) } as const
+  const more = { ...(programs.length > 0 && { programs }), ...(onlyLooks && { onlyLooks }) }
+  const request = { risk: 'command', title, detail: command, cwd, ...more } as const
   return approveAction(approver, request, isSafe)
 }
 

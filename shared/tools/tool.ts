@@ -123,6 +123,8 @@ export interface CommandApproval extends Approval {
   cwd?: string
   /** What it also runs, because it lies in the folder. */
   programs?: string[]
+  /** Nothing changes by it. */
+  onlyLooks?: boolean
 }
 
 /** `detail` is the arguments. */

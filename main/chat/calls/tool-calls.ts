@@ -18,6 +18,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   saveProgress(turn, turn.step + 1, toolCalls.some(makesMedia))
   turn.hasSpoken = false
   turn.failedOffers.clear()
+  turn.wasDenied = false
   bookCalls(turn, toolCalls)
   const batches = batchesOf(turn, toolCalls)
   // The user may have to answer for the first one while the others wait: their cards must not be empty.
@@ -36,6 +37,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
       const outcome = results[i]
       if (outcome) appendToolResult(turn, call, outcome)
       if (outcome?.look?.length) looks.push(outcome.look)
+      if (outcome?.denied) turn.wasDenied = true
     }
   }
   if (looks.length > 0) showPictures(turn, looks)

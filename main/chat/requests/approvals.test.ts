@@ -46,6 +46,19 @@ test('a stricter mode ends leave for files and commands in every conversation, a
   for (const convId of ['a', 'b']) expect(await askedOf(convId)).toEqual(['write', 'delete', 'command'])
 })
 
+test('after a no, only looking goes on by an earlier leave', async () => {
+  const approvals = new Approvals(noTasks)
+  const { who } = asker()
+  const first = approvals.approve(who, 'first', command)
+  approvals.answer('request', 'first', 'session', undefined)
+  await first
+  const wary = { ...who, afterDenial: true }
+  await expect(approvals.approve(wary, 'look', { ...command, onlyLooks: true })).resolves.toBe(true)
+  const next = approvals.approve(wary, 'next', command)
+  expect(approvals.answer('request', 'next', 'deny', undefined)).toBe(true)
+  await expect(next).resolves.toBe(false)
+})
+
 test('what has to be asked every time is never remembered', async () => {
   const approvals = new Approvals(noTasks)
   const { who } = asker()

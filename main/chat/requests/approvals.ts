@@ -11,6 +11,8 @@ export interface Asker {
   convId: string
   /** The scheduled task on whose behalf it works. */
   taskId?: string | undefined
+  /** The user has just said no to a call that the model made together with this one: only looking goes on by an earlier leave. */
+  afterDenial?: boolean | undefined
   signal: AbortSignal
   emit(event: TurnEvent): void
 }
@@ -50,7 +52,8 @@ export class Approvals {
     const { risk, scope = risk, leave = scope, once } = request
     const ofTask = risk === 'command' ? risk : leave // nobody sits by its runs: its leave is for all commands
     const isAllowed = this.allows(convId, scope, taskId) || (taskId && this.tasks.allowed(taskId, ofTask))
-    if (isAllowed && !once) return true
+    const onlyLooks = risk === 'read' || (risk === 'command' && request.onlyLooks)
+    if (isAllowed && !once && (onlyLooks || !asker.afterDenial)) return true
     const task = taskId && this.tasks.nameOf(taskId)
     const { decision } = await this.ask(asker, callId, { ...request, ...(task && { task }) })
     if (decision === 'session' && !once) {

@@ -10,6 +10,7 @@ import type { OwnCard, Turn } from '../turn'
 interface CardOwner extends Pick<Turn, 'request' | 'sub' | 'convId' | 'signal' | 'emit'> {
   readonly engine: Pick<Engine, 'approvals'>
   readonly step: number
+  readonly wasDenied?: boolean
   noteFiles(card: object): void
 }
 
@@ -42,7 +43,8 @@ export function openOwnCard(turn: CardOwner, name: OwnStep, args: Record<string,
 }
 
 function askerOf(turn: CardOwner): Asker {
-  const { request, convId, signal } = turn
+  const { request, convId, signal, wasDenied } = turn
   const { taskId } = termsOf(turn)
-  return { requestId: request.requestId, taskId, convId, signal, emit: event => turn.emit(event) }
+  const { requestId } = request
+  return { requestId, taskId, convId, afterDenial: wasDenied, signal, emit: event => turn.emit(event) }
 }

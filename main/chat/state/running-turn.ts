@@ -82,6 +82,8 @@ export class RunningTurn implements Turn {
   readonly repeats: RepeatGuard
   /** The families of which a call has failed in this step. */
   readonly failedOffers = new Set<ToolOffer>()
+  /** The user has said no to a call of this step. */
+  wasDenied = false
   /** There are words of the answer that the user can read. Those before a call only announce it. */
   hasSpoken = false
   /** The next words of the answer begin a new paragraph. */
