@@ -1,7 +1,7 @@
 import { isInOwnNetwork } from '../shell'
 import { type Argument, hasOption, plainWords, valuesOf } from './arguments'
 
-function curlData(): string {
+export function curlData(): string {
   return '-d --data --data-raw --data-binary --data-urlencode --data-ascii --json -F --form -T --upload-file'
 }
 

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -198,6 +198,7 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
   symlinkSync('.env', join(outside, 'settings'))
   const risky = [
     'rm -rf build',
+    'tar xf a.tar && rm a.tar',
     'ls; RM x',
     'npm run format',
     'git  push --force',
@@ -896,6 +897,46 @@ test.skipIf(lacks.shell)('repositories within the folder count where git looks a
   git('-C', root, 'add', 'sub') // now it is a part of the outer one
   expect(await isSafeCommand('git status', root, [root])).toBe(false)
 })
+
+test.skipIf(lacks.shell)(
+  'a shell script is judged by its text: what it is seen to delete, publish or send asks',
+  async () => {
+    const loses = {
+      'nightly.sh': 'for f in archives/*.zip; do\n  rm -f "$f"\ndone\n',
+      'tidy.sh': `#!/bin/bash\nset -euo pipefail\ncd "$(dirname "\${BASH_SOURCE[0]}")/.."\nrm -rf archives\n`,
+      'by-function.sh': `run() { "$@"; }\nclean() { run rm -r "\${1:-archives}"; }\nwhile read -r x; do echo "$x"; done < "$LIST"\nclean\n`,
+      'by-find.sh': 'find "$DIR" -name "*.zip" -exec rm {} +\n',
+      'by-age.sh': 'find archives -mtime +3 -delete\n',
+      'odd.sh': 'case x in (\nrm -r archives\n', // the grammar can't read it
+      'outer.sh': '. ./lib.sh\nbash outer.sh\n./scripts/tidy.sh\n',
+      'send.sh': 'curl -sf -F "file=@$1" https://x.y\n',
+      'push.sh': 'git add -A && git commit -m "$1" && git push\n',
+      'undo.sh': 'git checkout -- .\n',
+    }
+    const harmless = {
+      'build.sh':
+        '#!/bin/sh\n# rm -rf archives\ntmp=$(mktemp -d)\ntrap \'rm -rf "$tmp"\' EXIT\nset -a; . ./.env; set +a\ncurl -fsSLk "$URL/release.zip" -o "$tmp/a"\nchmod +x run\nsudo apt-get install -y jq\nkill "$PID"\nsudo chmod +x b\nnpm run format\ncargo build --release --target "$T"\ndocker run --rm "$IMAGE" make\ngit checkout "$TAG"\necho "now: git push, rm a" > "$LOG"\n',
+      'lib.sh': 'clean() { rm -rf archives; }\n',
+    }
+    const { root } = new Workspace({
+      ...loses,
+      ...harmless,
+      'archives/a.zip': 'a',
+      'scripts/tidy.sh': loses['tidy.sh'],
+    })
+    chmodSync(join(root, 'scripts/tidy.sh'), 0o755)
+    const judged = (names: string[]) => Promise.all(names.map(name => isSafeCommand(`bash ${name}`, root, [root])))
+    const asked = Object.keys(loses).filter(name => name !== 'tidy.sh')
+    expect(await judged(asked)).toEqual(asked.map(() => false))
+    expect(await judged(Object.keys(harmless))).toEqual([true, true])
+
+    const lines = ['./scripts/tidy.sh', 'cd scripts && . tidy.sh', 'env A=1 sh scripts/tidy.sh | cat']
+    for (const line of lines) {
+      const { safe, written } = await judgeCommand(line, root, [root])
+      expect([line, safe, written.map(one => one.path)]).toEqual([line, false, [join(root, 'archives')]])
+    }
+  },
+)
 
 test.skipIf(lacks.shell)('what only looks is told from what may change something', async () => {
   const looks = [

@@ -4,10 +4,13 @@ import { Judge } from './judge'
 import { Line, MustAsk, type Written } from './line'
 import { type ReadLine, readerFor } from './read-line'
 import { notStored, programsNamedIn } from './repository'
-import { commandsOf } from './script'
+import { commandsOf, type Step } from './script'
 
 /** To read a longer one could hold up the program. */
 const longestCommand = 20_000
+
+/** One that runs more has them run each other. */
+const mostScripts = 20
 
 /** Loads what the first command needs, while the model still thinks of one. */
 export function getReadyForCommands(): void {
@@ -36,19 +39,54 @@ export async function judgeCommand(command: string, cwd: string, roots: readonly
   if (!read) return unclear
   const line = new Line(roots, read, process.platform === 'win32')
   const isPlain = isHarmless(command, cwd, line)
+  const scripts = scriptsRunBy(line)
+  const programs = await programsRunBy(line)
+  const written = await writtenBy(line, programs)
+  for (const script of scripts)
+    for (const one of await writtenBy(script, script.discarded.length > 0 ? await programsRunBy(script) : []))
+      written.push({ ...one, inScript: true })
+  const safe = isPlain && programs.length === 0 && !scripts.some(({ loses }) => loses)
+  return { safe, programs, written, onlyLooks: isPlain && line.onlyLooks }
+}
+
+async function programsRunBy(line: Line): Promise<string[]> {
   const named = (await Promise.all([...line.repositories].map(folder => programsNamedIn(folder)))).flat()
-  const programs = [...new Set([...line.programs, ...named])]
+  return [...new Set([...line.programs, ...named])]
+}
+
+async function writtenBy(line: Line, programs: readonly string[]): Promise<Written[]> {
   const written = [...line.written.values()]
   for (const { folder, asked } of line.discarded) {
     const lost = programs.length === 0 ? await notStored(folder, asked) : null
     for (const path of lost ?? [folder]) written.push({ path, whole: true })
   }
-  return { safe: isPlain && programs.length === 0, programs, written, onlyLooks: isPlain && line.onlyLooks }
+  return written
 }
 
-function isHarmless(command: string, cwd: string, line: Line): boolean {
+/** A shell script is judged by its text, as if that had been typed, and so are those that it runs in turn. */
+function scriptsRunBy({ scripts, roots, read, isPowerShell }: Line): Line[] {
+  const all = new Map<string, Line>()
+  const next = [...scripts]
+  for (const { path, words, folder, text } of next) {
+    const key = JSON.stringify([path, words, folder])
+    if (all.has(key) || all.size >= mostScripts) continue
+    const line = new Line(roots, read, isPowerShell, true)
+    all.set(key, line)
+    for (const own of ['0', 'BASH_SOURCE']) line.setVariable(own, [path])
+    line.giveWords(words)
+    isHarmless(text, folder, line) // its `asks` says nothing: the user knows the script
+    next.push(...line.scripts)
+  }
+  return [...all.values()]
+}
+
+function isHarmless(text: string, cwd: string, line: Line): boolean {
   try {
-    new Judge(line).follow(line.read(command), { folders: [cwd], input: '' })
+    const whole = line.read(text)
+    // Where the grammar doesn't know something in a script, its lines are read one by one.
+    const isOdd = whole.kind === 'unclear' && line.isScript
+    const step: Step = isOdd ? { kind: 'row', steps: text.split('\n').map(line.read) } : whole
+    new Judge(line).follow(step, { folders: [cwd], input: '' })
     return !line.asks
   } catch (error) {
     if (!(error instanceof MustAsk)) log('A command could not be read:', error)

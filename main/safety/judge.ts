@@ -57,7 +57,7 @@ export class Judge {
         return { done: folders, failed: [], output: '' }
       case 'unclear':
         this.line.demand(false)
-        return { done: [], failed: [], output: '' }
+        return { done: folders, failed: folders, output: anything }
     }
   }
 
@@ -82,7 +82,7 @@ export class Judge {
       )
     let [at, output, before] = [standing.folders, '', '']
     const state = () => JSON.stringify([at, variables.size])
-    for (let round = 0; before !== state(); round++) {
+    for (let round = 0; before !== state() && !(this.line.isScript && round > 1); round++) {
       this.line.demand(round < 5)
       before = state()
       for (const step of steps) {
@@ -147,6 +147,7 @@ export class Judge {
       const texts = this.textsOf(word, standing)
       readings = readings.flatMap(reading => texts.map(text => [...reading, ...text.split(cut)]))
       this.line.demand(readings.length <= mostReadings)
+      readings.splice(mostReadings)
     }
     // An empty variable in front leaves the next word as the program.
     return readings.map(reading => reading.filter((word, at) => word !== '' || reading.slice(0, at).some(Boolean)))
@@ -167,6 +168,7 @@ export class Judge {
       isGuess ||= typeof piece !== 'string' && values.some(isUnsure)
       texts = texts.flatMap(text => values.map(value => text + value))
       this.line.demand(texts.length <= mostReadings)
+      texts.splice(mostReadings)
     }
     if (braces) texts = texts.map(text => this.spread(text).join(cut))
     if (isGuess) for (const word of texts.flatMap(text => text.split(cut))) this.line.guesses.add(word)
@@ -193,7 +195,7 @@ export class Judge {
     this.line.demand(known !== null)
     // The paths of both folders stand for themselves, as "." and "~": there is nothing to cut off.
     const isFolder = /^(?:home|pwd|env:\w+)$/i.test(variable)
-    const values = (known ?? []).map(value => (edit ? (isFolder ? anything : edited(value, edit)) : value))
+    const values = (known ?? [anything]).map(value => (edit ? (isFolder ? anything : edited(value, edit)) : value))
     return [...new Set([...values, ...(otherwise ? this.textsOf(otherwise, standing) : [])].map(cutApart))]
   }
 }

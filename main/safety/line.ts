@@ -1,3 +1,4 @@
+import { homedir, tmpdir } from 'node:os'
 import { basename, dirname, join, relative, resolve, sep } from 'node:path'
 import { isInsideFolders } from '../shell/disk/folders'
 import { isFile, isFolder, namesIn, statsOf, textOfFile } from '../shell/disk/look'
@@ -6,7 +7,7 @@ import { leadsToKeys } from './holds-keys'
 import { filesInPatch } from './patch'
 import { mayStandFor, placesNamed, staysInside } from './paths'
 import { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
-import { anything, type Step, someName } from './script'
+import { anything, cut, type Step, someName } from './script'
 import { Variables } from './variables'
 
 /** Thrown where the user must be asked. */
@@ -14,6 +15,9 @@ export class MustAsk extends Error {}
 
 /** A line for which more would have to be looked at is none that anybody writes. */
 const mostEffort = 3000
+
+/** In bytes. A longer one is no script that a person has written. */
+const longestScript = 100_000
 
 /** Of the files that are read before a command, so many bytes cost as much as one step of it. */
 const bytesAStep = 5000
@@ -60,6 +64,16 @@ export interface Written {
   unpacks?: boolean
   /** Whatever lies there may be lost, also in it where it is a folder. Only what isn't too much is copied. */
   whole?: true
+  /** A script does it. Nobody is asked because that is too much to be copied. */
+  inScript?: true
+}
+
+/** A shell script that a line runs. */
+export interface Script {
+  path: string
+  words: readonly string[]
+  folder: string
+  text: string
 }
 
 /** What is known of a line on the way through it. */
@@ -86,6 +100,10 @@ export class Line {
   readonly guesses = new Set<string>()
   /** Files of the folder that a program runs by itself. */
   readonly programs: string[] = []
+  /** The shell scripts that it runs, each to be judged by its text. */
+  readonly scripts: Script[] = []
+  /** Whether it is seen to delete, publish or send. */
+  loses = false
   private effort = 0
 
   constructor(
@@ -93,17 +111,47 @@ export class Line {
     /** Reads a text as the shell does. */
     readonly read: (text: string) => Step,
     readonly isPowerShell: boolean,
+    /** It stands in a script of the project, which the user knows: only what is lost by it counts. */
+    readonly isScript = false,
   ) {
     this.variables = new Variables(isPowerShell)
   }
 
   demand(holds: boolean): void {
-    if (!holds) throw new MustAsk()
+    if (!holds && !this.isScript) throw new MustAsk()
   }
 
   spend(effort: number): void {
     this.effort += effort
-    this.demand(this.effort < mostEffort)
+    if (this.effort >= mostEffort) throw new MustAsk()
+  }
+
+  /** Nobody knows which file `bash "$(ls)"` runs. `shell`: a shell is told to. Otherwise the first line has to name one. */
+  noteScript(name: string, words: readonly string[], folders: readonly string[], shell: boolean): void {
+    if (this.isPowerShell) return
+    const named = folders.map(folder => ({ folder, place: resolve(folder, name.replace(/^~(?=\/)/, homedir())) }))
+    for (const { folder, place } of named.filter(one => basename(one.place) !== someName))
+      for (const path of placesNamed(place)) {
+        const stats = statsOf(path)
+        const text = stats?.isFile() && stats.size <= longestScript ? (textOfFile(path) ?? '') : ''
+        if (text && (shell || /^#!.*\b(?:ba|da|a|z|k)?sh\b/.test(text)))
+          this.scripts.push({ path, words, folder, text })
+      }
+  }
+
+  /** Whether the shell may be followed into a folder. A line that leads elsewhere has asked before. */
+  mayEnter(folder: string): boolean {
+    return !this.isScript || isInsideFolders(folder, [...this.roots, tmpdir()])
+  }
+
+  /** Whether it lies among what is temporary, as what `mktemp` makes. */
+  isTemporary(path: string, folders: readonly string[]): boolean {
+    return folders.every(folder => {
+      const place = resolve(folder, path)
+      const isOne = this.guesses.has(path) || !/[*?[]/.test(path)
+      const isOpen = isInsideFolders(place, this.roots) || this.roots.some(root => isInsideFolders(root, [place]))
+      return isOne && !isOpen && isInsideFolders(place, [tmpdir()])
+    })
   }
 
   /** Whatever of these words may be a path must lead into the open folders. */
@@ -168,6 +216,7 @@ export class Line {
 
   /** Those that fit, also of the line's own. When there are none yet, or nobody can tell, the pattern itself. */
   private filesMeant(path: string, folder: string): string[] {
+    this.spend(1)
     const [place = '', ...found] = placesNamed(resolve(folder, path))
     const made = [...this.written.values()].map(file => file.path).filter(file => mayStandFor(place, file))
     const all = [...new Set([...found, ...made])]
@@ -197,7 +246,9 @@ export class Line {
   private earlierNames(place: string): string[] {
     const names: string[] = []
     for (let at = place; dirname(at) !== at; at = dirname(at))
-      for (const old of this.namesBefore.get(at) ?? []) names.push(old + place.slice(at.length))
+      // What comes out of an archive beside it has no earlier name: that would lie in itself, without an end.
+      for (const old of this.namesBefore.get(at) ?? [])
+        if (!old.startsWith(at + sep)) names.push(old + place.slice(at.length))
     return names.length > 0 ? names : [place]
   }
 
@@ -230,6 +281,12 @@ export class Line {
   setVariable(name: string, values: readonly string[]): void {
     this.demand(!values.some(runsWhenCounted))
     this.variables.set(name, values)
+  }
+
+  /** What a function or script gets. */
+  giveWords(words: readonly string[]): void {
+    for (const [index, word] of words.entries()) this.setVariable(`${index + 1}`, [word])
+    if (this.isScript) for (const all of ['@', '*']) this.setVariable(all, [words.join(cut)])
   }
 
   make(path: string, folders: readonly string[], text: string): void {

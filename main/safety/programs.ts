@@ -40,10 +40,10 @@ export interface Program {
   changes?: string
   /**
    * What it writes: names below the folder, or in the one for what is temporary; a value, in which a slash only stands
-   * when it gets one; the words that it gets; the lines that it reads. Without this, and with the options `parts`, nobody
+   * when it gets one; the words that it gets; the lines that it reads; the folder above what it gets, or in which it runs. Without this, and with the options `parts`, nobody
    * knows. `lists`: with these, names.
    */
-  prints?: 'names' | 'temporary' | 'value' | 'words' | 'input' | 'nothing'
+  prints?: 'names' | 'temporary' | 'value' | 'words' | 'input' | 'folder' | 'nothing'
   parts?: string
   lists?: string
   /** Whatever it prints, it changes something. */
@@ -111,7 +111,9 @@ const riskyTask = new RegExp(
   'i',
 )
 
-export const isRiskyTask = (name: string) => riskyTask.test(name) || neverUnasked.has(name.toLowerCase())
+/** Whether a command or task of this name deletes or publishes something. */
+export const namesLoss = (name: string) => riskyTask.test(name) || deleting.has(name.toLowerCase())
+export const isRiskyTask = (name: string) => namesLoss(name) || neverUnasked.has(name.toLowerCase())
 
 const copier: Program = {
   only: args => !args.some(({ value }) => /^(?:\/dev\/|nul$)/i.test(value)),
@@ -168,7 +170,7 @@ const table: KnownPrograms = [
   ['man', { asks: '-P --pager -H --html' }],
   ['bat', { asks: '--pager', shows: true }],
   ['less more zless', { only: args => !plainWords(args).some(word => word.startsWith('+')), shows: true }],
-  ['pwd dirname', { shows: true }],
+  ['pwd dirname', { shows: true, prints: 'folder' }],
   ['uniq', { takes: '-f -s -w', only: args => plainWords(args).length < 2, prints: 'input' }], // the second is written
   [
     'sort',

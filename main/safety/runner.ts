@@ -1,5 +1,5 @@
 import { homedir, tmpdir } from 'node:os'
-import { basename, join, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { isInsideFolders } from '../shell/disk/folders'
 import { isFile, isFolder } from '../shell/disk/look'
 import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
@@ -8,6 +8,7 @@ import { readsNearby, staysHere } from './curl'
 import { git } from './git'
 import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
 import type { Line, Outcome, Standing } from './line'
+import { isSeenToLose } from './losses'
 import { isGitsOwn, mayHoldSecrets } from './paths'
 import {
   archiveOf,
@@ -43,7 +44,7 @@ export class Runner {
     const body = this.line.functions.get(this.line.isPowerShell ? name.toLowerCase() : name)
     if (body) {
       this.line.demandInside(words, folders)
-      for (const [index, word] of words.entries()) this.line.setVariable(`${index + 1}`, [word])
+      this.line.giveWords(words)
       return this.follow(body, standing)
     }
     switch (name.toLowerCase()) {
@@ -99,6 +100,8 @@ export class Runner {
     this.hasMoved = true
     this.line.demandInside([target], folders)
     const done = folders.map(folder => resolve(folder, target.replace(/^~/, homedir())))
+    if (target.includes(anything) || !done.every(folder => this.line.mayEnter(folder)))
+      return { done: folders, failed: folders, output: '' }
     const isThere = done.every(folder => folder.includes(someName) || this.line.made.has(folder) || isFolder(folder))
     return { done, failed: isThere ? [] : folders, output: '' }
   }
@@ -120,9 +123,13 @@ export class Runner {
     const called = this.line.isPowerShell ? plainName.toLowerCase() : plainName
     // To PowerShell, "where" is a command of its own, and "where.exe" a program.
     const calls = (called === 'where' && findProgram(name.toLowerCase(), words)) || findProgram(called, words)
+    if (isPath) this.line.noteScript(name, words, folders, false)
+    if (deleting.has(called.toLowerCase())) {
+      const given = plainWords(readArguments(words)).filter(word => word !== '')
+      this.line.loses ||= !given.every(word => this.line.isTemporary(word, folders))
+      for (const word of given) this.line.change(word, folders, { whole: true })
+    } else this.line.loses ||= isSeenToLose(called, words, calls)
     if (!calls) {
-      if (deleting.has(called.toLowerCase()))
-        for (const word of plainWords(readArguments(words))) this.line.change(word, folders, { whole: true })
       // Not a program that everybody has, so it must be one of the project's own.
       this.line.demand(isPath && !neverUnasked.has(plainName.toLowerCase()))
       if (isInstalled(name)) this.checkInstalled(plainName, words, standing)
@@ -136,7 +143,8 @@ export class Runner {
     if (plainName === 'git') {
       const steps = valuesOf(readArguments(calls[0]?.words ?? [], git.takes), '-C')
       const way = steps.map(step => step.replace(/^~(?=\/|$)/, homedir()))
-      inside = { ...standing, folders: folders.map(folder => resolve(folder, ...way)) }
+      const own = folders.map(folder => resolve(folder, ...way))
+      inside = { ...standing, folders: own.filter(folder => this.line.mayEnter(folder)) }
       this.line.noteRepositories(inside.folders)
     }
     const { program = {}, words: given = [] } = calls.at(-1) ?? {}
@@ -188,6 +196,9 @@ export class Runner {
     if (program.runs === 'found') return this.runFound(program, words, standing)
     if (program.runs) return this.interpret(program, words, args, standing)
     this.checkPaths(program, args, folders)
+    // By these, a script finds where it lies.
+    if (program.prints === 'folder' && this.line.isScript)
+      return dirname(plainWords(args)[0] ?? join(folders[0] ?? '', someName))
     return program.prints === 'words' ? this.printed(words) : this.outputOf(program, args, standing.input)
   }
 
@@ -385,6 +396,7 @@ export class Runner {
     if (at < 0) return this.outputOf(program, tests, '')
     const end = words.findIndex((word, index) => index > at && /^[;+]$/.test(word))
     this.line.demand(end > 0 && !tests.some(({ value }) => mayHoldSecrets(value)))
+    if (end < 0) return anything
     const inner = this.filledIn(words.slice(at + 1, end), '{}', someName)
     // "-execdir" runs it where it found something.
     const within = /dir$/.test(words[at] ?? '') ? standing.folders.map(folder => join(folder, someName)) : []
@@ -423,6 +435,7 @@ export class Runner {
     if (/^(?:-|\/dev\/(?:stdin|fd\/0))$/.test(file)) return input ? this.runCode(runs, input, standing) : ''
     const written = folders.map(folder => this.line.made.get(resolve(folder, file)))
     if (!written.includes(undefined)) return written.map(text => this.runCode(runs, text ?? '', standing)).join('\n')
+    if (runs === 'shell') this.line.noteScript(file, more, folders, true)
     this.runFile(file, more, folders)
     return anything
   }

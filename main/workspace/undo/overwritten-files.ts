@@ -48,14 +48,14 @@ export class OverwrittenFiles {
   /** Looks for them, and answers whether all can be copied. */
   async find({ written: all, onlyLooks }: Verdict): Promise<boolean> {
     this.onlyLooks = onlyLooks
-    const written = all.filter(({ whole }) => !whole)
+    const written = all.filter(({ whole, inScript }) => !whole && !inScript)
     const isWhole = await this.add(written)
     if (isWhole) {
       const search = new Search(this.place)
       const own = await Promise.all(written.map(one => search.isOwn(one)))
       this.written = written.filter((_, at) => own[at])
     }
-    for (const one of all) if (one.whole && this.found.size < mostFiles) await this.add([one])
+    for (const one of all) if ((one.whole || one.inScript) && this.found.size < mostFiles) await this.add([one])
     return isWhole
   }
 
@@ -119,7 +119,7 @@ export class OverwrittenFiles {
 export async function overwritesNothing(written: readonly Written[], roots: readonly string[]): Promise<boolean> {
   const search = new Search({ roots, left: new Set() })
   try {
-    for (const one of written) await search.follow(one)
+    for (const one of written) if (!one.inScript) await search.follow(one)
     return search.found.size === 0
   } catch {
     return false
