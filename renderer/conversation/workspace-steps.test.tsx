@@ -102,6 +102,22 @@ test('an undo counts for the chat in which it began, and a refused one changes n
   expect(keptMeta()).toHaveProperty('undone', true)
 })
 
+test('where later changes would go with it, an undo asks first', async () => {
+  const undone: boolean[] = []
+  const undoChange = (_: unknown, alone = false) => {
+    undone.push(alone)
+    return alone ? '' : 'back'
+  }
+  fakeBridge({ undoChange, fileVersion: (path: string) => (path === 'b' ? 'before' : 'later'), saveConv: () => null })
+  const meta = fs({ op: 'edit', diff: [{ t: '+', s: 'x' }], backup: 'b', after: 'left' })
+  showCall(call('edit_file', {}, { meta }))
+  for (const answer of [false, true]) {
+    await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
+    await act(async () => getStoreState().confirm?.resolve(answer))
+  }
+  expect(undone).toEqual([true, true, false])
+})
+
 test('a command sent to the background from its step is named by its call, a stopped one by its task', async () => {
   const main = fakeBridge()
   const { redraw } = showCall(call('run_command', { command: 'make' }, { status: 'running' }))

@@ -16,7 +16,10 @@ export const fileRequests = {
 
 /** Changes that tools made to the user's files, and the folders they work in. */
 export const changeRequests = {
-  /** Answers a short text that says what was undone. `alone`: nothing is, where later changes would have to go with it. */
+  /**
+   * Answers a short text that says what was undone. `alone`: nothing is, and the text is empty, where later changes would
+   * have to go with it.
+   */
   undoChange: ask<[change: FileChangeMeta, alone?: boolean], string>('fs:undo'),
   /** Hash of what a file in an allowed folder, or a copy of one, holds, as `after` of a change. Null for anything else. */
   fileVersion: ask<[path: string], string | null>('fs:version'),

@@ -65,8 +65,8 @@ const undoContent: Undo = async (change, context) => {
     await overwriteGuarded(path, folders, others, current)
     return translate('已撤销这一处修改，之后的改动都还在')
   }
-  if ((alone && !isOwn) || (await isEarlier(change, backup, backupDir)))
-    return translate('更早的修改已经撤销，这一处也跟着撤掉了')
+  if (await isEarlier(change, backup, backupDir)) return translate('更早的修改已经撤销，这一处也跟着撤掉了')
+  if (alone && !isOwn) return ''
   await overwriteGuarded(path, folders, { file: backup }, current)
   return isOwn
     ? translate('已恢复成修改前的内容')

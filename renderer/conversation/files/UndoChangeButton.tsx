@@ -2,7 +2,13 @@ import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import { UndoButton } from '../../content/steps/UndoButton'
-import { closePreviewOf, ipcClient, keepUndone, markFileChangeUndone, showToast } from '../../state'
+import { askConfirm, closePreviewOf, ipcClient, keepUndone, markFileChangeUndone, showToast } from '../../state'
+
+const wholeFile = () => ({
+  title: translate('之后的改动也一起撤掉？'),
+  message: translate('这个文件之后又改过，也许是你自己改的。这一处不能单独撤销，整个文件会回到它之前的样子。'),
+  okText: translate('全部撤掉'),
+})
 
 /** Takes back what a call did to the user's files, the last change first. */
 export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: FileChangeMeta[] }) {
@@ -12,7 +18,11 @@ export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: F
     // A command that changed several has no card for each.
     const versionOf = (path = '') => (others.length === 0 && path ? ipcClient.fileVersion(path) : null)
     const replaced = await versionOf(only?.path) // the user may have worked on it
-    for (const change of changes.toReversed()) {
+    const hasLater = only?.backup && only.after && replaced !== null && replaced !== only.after
+    const alone = hasLater ? await ipcClient.undoChange(only, true) : ''
+    if (alone) told.add(alone)
+    else if (hasLater && !(await askConfirm(wholeFile()))) return
+    for (const change of alone ? [] : changes.toReversed()) {
       told.add(await ipcClient.undoChange(change))
       closePreviewOf(change.op === 'move' ? (change.to ?? '') : change.created ? change.path : '')
     }
