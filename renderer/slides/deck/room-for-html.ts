@@ -46,7 +46,7 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
   return {
     ...frames,
     content,
-    cover: (await firstLegible(frames.cover, onLayouts.cover)) ?? coverLike(content),
+    cover: (await firstLegible(frames.cover, frames.cover && onLayouts.cover)) ?? coverLike(content),
     section: await firstLegible(frames.section),
     end: await firstLegible(frames.end),
   }

@@ -37,8 +37,7 @@ export function chooseExamples(slides: ExampleSlide[]): Examples {
   const leastCover = (content ? lookCover(content) : 0) + 0.15
   const isDivider = (slide: ExampleSlide) =>
     slide !== content && slide.words.length <= 4 && lookCover(slide) >= leastCover
-  const isNumbered = ({ words }: ExampleSlide) => words.some(({ text }) => sectionNumber.test(text))
-  const section = candidates.filter(isDivider).find(isNumbered)
+  const section = candidates.filter(isDivider).find(({ words }) => words.some(({ text }) => sectionNumber.test(text)))
   return { cover: slides[0], content, section, end }
 }
 
@@ -98,10 +97,9 @@ export function pageFrame(
   const words = slide.words.filter(word => word !== mark)
   const title = titleWord({ ...slide, words }, true) ?? biggest(words)
   const frame = { ...frameOf(slide, slide.looks), role, mark: mark?.box }
-  const { places } = slide
-  const place = title?.box ?? places.title
+  const place = title?.box ?? slide.places.title
   if (!place || !isWide(place, pageOf(slide))) return undefined
-  if (!title) return { ...frame, title: place, sub: places.sub ?? places.body }
+  if (!title) return { ...frame, title: place, sub: slide.places.sub ?? slide.places.body }
   if (!titleTypes.includes(title.ph) && title.size <= usual) return undefined
   const below = words.filter(word => word !== title && bottomOf(word.box) > middleDown(title.box))
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
@@ -126,19 +124,18 @@ export function boundTo({ part, name, colors }: TemplateLayout, under: Sheet['un
 
 /** The place for content, below the title. */
 function bodyOf({ words, layout, places }: ExampleSlide, title: FrameBox): FrameBox {
-  const { page } = layout.context
-  const top = bottomOf(title)
-  const below = words.filter(({ box }) => box !== title && box.y >= top - 4 && isRoomy(box, page))
-  const body =
-    words.find(({ ph }) => ph === 'body' || ph === 'obj') ?? largest(below, ({ box }) => visibleShare(box, page))
-  if (isRoomy(body?.box, page)) {
-    const y = Math.max(body.box.y, top + 16)
-    // On one slide, a place may have words in another colour than it gives them.
-    const { color = body.box.color } = layout.body ?? layout.masterBody ?? {}
-    return { ...body.box, color, y, h: Math.max(120, bottomOf(body.box) - y) }
-  }
-  const place = [places.body, layout.body].find(one => isRoomy(one, page))
-  return place ?? roomBelow(title, page, body?.box ?? layout.body ?? layout.masterBody)
+  const { masterBody, context } = layout
+  const [top, { page }] = [bottomOf(title), context]
+  const below = words.flatMap(({ box }) => (box !== title && box.y >= top - 4 ? box : []))
+  const isSplit = words.filter(({ ph }) => ph === 'body' || ph === 'obj').length > 1
+  // Columns of the old words leave all of the master's place free.
+  const likely = [isSplit && masterBody, places.body, largest(below, box => visibleShare(box, page)), layout.body]
+  const body = likely.flatMap(one => one || []).find(one => isRoomy(one, page))
+  if (!body) return roomBelow(title, page, places.body ?? layout.body ?? masterBody)
+  const y = Math.max(body.y, top + 16)
+  // On one slide, a place may have words in another colour than it gives them.
+  const { color = body.color } = layout.body ?? masterBody ?? {}
+  return { ...body, color, y, h: Math.max(120, bottomOf(body) - y) }
 }
 
 /** Where no place is made for content. It looks as words do elsewhere. */

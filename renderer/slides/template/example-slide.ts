@@ -91,19 +91,19 @@ function looksOn(page: OpenPage): SlideLook[] {
   })
 }
 
-/** A picture that belongs to the old talk, and not to the company: that one recurs as it is, fills the page or is an ornament. */
+/** A picture that belongs to the old talk, and not to the company: that one recurs as it is, fills the page or is on a master. */
 export function isOfTalk(picture: Element, { template, context }: OpenPage): boolean {
   const { rels, page, k } = context
   const part = pictureIn(child(picture, 'blipFill'), rels)
   const box = nodeBox(picture, mappingAround(picture, k))
-  if (!box) return false
+  const ofMasters = [template, ...template.others].flatMap(({ master }) => Object.values(master.rels))
+  if (!box || (part && ofMasters.includes(part))) return false
   const [w, h] = ['cx', 'cy'].map(side => attribute(child(picture, 'spPr', 'xfrm', 'ext'), side))
   const shown = template.slides.flatMap(({ xml, rels }) =>
     Object.keys(rels).flatMap(id => (rels[id] === part ? xml.split(`:embed="${id}"`).slice(1) : [])),
   )
   const times = shown.filter(after => after.split('</p:pic>')[0]?.includes(` cx="${w}" cy="${h}"`))
-  const share = areaOf(box) / areaOf(page)
-  return times.length < 2 && share > 0.004 && (share < 0.5 || (box.w < page.w - 4 && box.h < page.h - 4))
+  return times.length < 2 && (areaOf(box) < 0.5 * areaOf(page) || (box.w < page.w - 4 && box.h < page.h - 4))
 }
 
 /** What frames a page covers nearly all of it, is a thin band, or lies near an edge. */

@@ -35,7 +35,9 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   // A layout for sections that no slide uses is what some program came with.
   const isUsed = slides.length === 0 || slides.some(({ layout }) => layout === sisters.section)
   const faces = (ofTheme: TemplateFaces, latin = ofTheme.latin) => ({ ...ofTheme, latin })
-  const cover = special('cover') ?? ofLayout('cover')
+  // The look that its slides have of their own would be missing on its layouts.
+  const isDrawn = !!content.copy?.xml
+  const cover = special('cover') ?? (isDrawn ? undefined : ofLayout('cover'))
   return {
     style: { ...styleOf(content, context, content.body ?? title ?? cover?.title), ...mainColors(parts) },
     fonts: {
@@ -46,8 +48,7 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
     cover,
     section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),
-    // The look that its slides have of their own would be missing there.
-    blank: content.copy ? undefined : ofLayout('blank'),
+    blank: isDrawn ? undefined : ofLayout('blank'),
   }
 }
 

@@ -44,7 +44,7 @@ export function framesOf(
     slides: slides.map(({ shapes, bg, layout = 'm/obj', attributes, after }, i) => ({
       part: `slide${i + 1}`,
       layout,
-      rels,
+      rels: { ...rels, portrait: 'portrait.png' },
       xml: sheet('sld', shapes, { bg, attributes, after }),
     })),
   }

@@ -129,16 +129,18 @@ describe('example slides', () => {
     expect(content.copy?.xml).not.toContain('Grouped')
   })
 
-  test('a portrait is of the old talk, a picture that recurs is not; where a slide swaps light and dark, its copy does', () => {
+  test('a portrait and a sound are of the old talk, a picture that recurs or is on the master is not; where a slide swaps light and dark, its copy does', () => {
     const shapes = [
       heading('Who we are'),
-      picture('photo', [400, 200, 60, 80]),
+      picture('portrait', [400, 200, 60, 80]),
+      picture('photo', [500, 200, 60, 80]),
+      picture('old', [880, 480, 40, 40]).replace('/>', '><a:hlinkClick action="ppaction://media"/></p:cNvPr>'),
       ...[100, 200].map(x => picture('other', [x, 300, 60, 80])),
     ]
     const swapped = '<p:clrMapOvr><a:overrideClrMapping bg1="dk1" tx1="lt1"/></p:clrMapOvr>'
-    const small = { shapes: [...page.shapes, picture('photo', [700, 200, 30, 40])] }
+    const small = { shapes: [...page.shapes, picture('portrait', [700, 200, 30, 40])] }
     const { cover } = framesOf(design('m', plain), [{ shapes, after: swapped }, small])
-    expect(cover?.copy?.xml.match(/r:embed="\w+"/g)).toEqual(['r:embed="other"', 'r:embed="other"'])
+    expect(cover?.copy?.xml.match(/r:embed="\w+"/g)).toEqual(['photo', 'other', 'other'].map(id => `r:embed="${id}"`))
     expect(cover?.copy?.colors).toContain('bg1="dk1"')
     expect(cover?.title?.color).toBe('#FFFFFF')
   })
@@ -162,6 +164,12 @@ describe('example slides', () => {
       framesOf(design('m', { obj: [placeholder('title'), ...columns, ...more] })).content.body
     expect(bodyWith()).toMatchObject(near({ x: 40, w: 880 }))
     expect(bodyWith(picture('photo', [320, 100, 270, 380]))).toMatchObject(near({ x: 620, w: 300 }))
+  })
+
+  test('words in columns leave all of the place for content to new slides', () => {
+    const columns = [40, 400].map(x => placeholder('body', [x, 100, 340, 380], 'Some points'))
+    const slides = [cover, { shapes: [band, placeholder('title', undefined, 'Two sides'), ...columns] }]
+    expect(framesOf(design('m', plain), slides).content).toMatchObject({ body: near({ x: 40, w: 880 }) })
   })
 
   test('content stands on a master that no slide uses, if theirs is only for covers', () => {

@@ -8,8 +8,6 @@ const bodies = ['Content', 'Column', 'Notes', 'References']
 /** Many of them stand on a slide, among other things. */
 const smallBodies = ['Points', 'Item']
 
-const bodyTypes = ['body', 'obj', undefined]
-
 /** Has a slide's title, subtitle and body fill the places of its layout: all other words are in no outline. */
 export function inOutline(els: SlideElement[], places: TextPlace[]): SlideElement[] {
   const texts = els.filter(element => element.t === 'text').filter(text => !text.tpl && saysSomething(text))
@@ -19,7 +17,7 @@ export function inOutline(els: SlideElement[], places: TextPlace[]): SlideElemen
   const points = named(...bodies, ...smallBodies).filter(text => text !== title)
 
   const ofType = (types: (string | undefined)[]) => places.filter(({ type }) => types.includes(type))
-  const contents = ofType(bodyTypes)
+  const contents = ofType(['body', 'obj', undefined])
   const filled = new Map<SlideElement, TextPlace | undefined>()
   if (subtitle) filled.set(subtitle, ofType(['subTitle'])[0] ?? contents[0])
   if (title) filled.set(title, ofType(titleTypes)[0] ?? { type: 'title' })

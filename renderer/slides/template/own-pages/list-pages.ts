@@ -5,7 +5,7 @@ import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
-import { bottomOf, middleAcross, middleDown, overlapOf, spanOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, middleAcross, middleDown, overlapOf, spanOf } from '../../layouts/pieces/geometry'
 import { frameBox, mappingAround, nodeBox } from '../drawing/placement'
 import { linesIn } from '../drawing/text'
 import { isAtFoot, isOfTalk } from '../example-slide'
@@ -108,7 +108,8 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
   if (!box || (mark && footTypes.includes(mark.type))) return undefined
   const place = { order, box, says: '', letters: 0, size: 0, isTitle: false }
   if (shape.localName === 'graphicFrame') return { ...place, kind: descendants(shape, 'tbl')[0] ? 'table' : 'chart' }
-  if (shape.localName === 'pic') return isOfTalk(shape, page) ? { ...place, kind: 'picture' } : undefined
+  const isTiny = areaOf(box) < 0.004 * areaOf(page.context.page)
+  if (shape.localName === 'pic') return !isTiny && isOfTalk(shape, page) ? { ...place, kind: 'picture' } : undefined
   if (mark && ['pic', 'clipArt', 'media'].includes(mark.type)) return { ...place, kind: 'picture' }
   if (mark && ['chart', 'tbl'].includes(mark.type)) return { ...place, kind: mark.type === 'tbl' ? 'table' : 'chart' }
   const says = linesIn(child(shape, 'txBody')).join('\n').trim()

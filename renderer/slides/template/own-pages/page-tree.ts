@@ -40,6 +40,9 @@ export function openPage(template: TemplateParts, { part, layout }: Source): Ope
   if (!sheet || !tree) return undefined
   const copy = tree.cloneNode(true) as Element
   settleAlternatives(copy)
+  // Sound and film are of the old talk.
+  for (const link of descendants(copy, 'hlinkClick'))
+    if (attribute(link, 'action') === 'ppaction://media') link.closest('pic')?.remove()
   const isEmpty = !own || descendants(tree, 't').every(({ textContent }) => !textContent?.trim())
   return { ...sheet, template, part, tree: copy, isEmpty, slide: root, background: child(root, 'cSld', 'bg') }
 }
