@@ -958,6 +958,37 @@ test('documents are searched like texts, and words that stand apart are found, t
   expect([apart?.includes(paper), apart?.includes('c.txt'), apart?.includes('a.txt')]).toEqual([true, true, false])
 })
 
+test('what begins on a line of a document and ends on the next is found once, where it begins', async () => {
+  const space = new Workspace({ 'a.pdf': '%PDF' })
+  const lines = [
+    'unless they have been agreed',
+    'upon in this agree-',
+    'ment of well-',
+    'known people',
+    '对源代',
+    '码的改进，',
+    '见 Git',
+    '手册',
+  ]
+  space.context.extract = async () => lines.join('\n')
+  const found = async (query: string) => {
+    const { text, meta } = await space.run('search_files', { query })
+    return meta.count ? text.replaceAll(space.path('/'), '').split('\n').slice(1) : []
+  }
+  for (const [query, ...places] of [
+    ['been Agreed upon', 'a.pdf:1: unless they have been agreed upon in this agree-'],
+    ['agreement', 'a.pdf:2: upon in this agreement of well-'],
+    ['well-known', 'a.pdf:3: ment of well-known people'],
+    ['源代码的改进', 'a.pdf:5: 对源代码的改进，'],
+    ['改进，见', 'a.pdf:6: 码的改进，见 Git'],
+    ['Git 手册', 'a.pdf:7: 见 Git 手册'],
+    ['agreed', 'a.pdf:1: unless they have been agreed'],
+    ['手', 'a.pdf:8: 手册'],
+    ['dup'], // no word of English goes on without a hyphen
+  ] as const)
+    expect(await found(query)).toEqual(places)
+})
+
 test('what is found or read within a document tells on which page it stands', async () => {
   const space = new Workspace({ 'a.pdf': '%PDF', 'b.pptx': 'PK', 'notes.md': '--- Page 9 ---\nfish' })
   const pages = ['--- 第 1 页 ---', 'one fish', '', '--- 第 2 页 ---', 'two', 'red fish', 'end']

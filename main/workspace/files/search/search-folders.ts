@@ -245,10 +245,12 @@ export function searchText({ query, path, text }: { query: string; path: string;
 function linesWith(query: string, path: string, text: string, before = 0): string[] {
   const hasPages = isDocument(path)
   let page = ''
-  return text.split('\n').flatMap((line, i) => {
+  return text.split('\n').flatMap((line, i, lines) => {
     const begun = hasPages && pageBegunBy(line)
     if (begun) page = ` [${begun}]`
-    return partsWith(query, line.trim()).map(part => `${onOneLine(path)}:${before + i + 1}${page}: ${part}`)
+    const parts = partsWith(query, line.trim())
+    if (hasPages) parts.push(...partAcross(query, line.trim(), lines[i + 1]?.trim() ?? ''))
+    return parts.map(part => `${onOneLine(path)}:${before + i + 1}${page}: ${part}`)
   })
 }
 
@@ -266,6 +268,21 @@ function partsWith(query: string, line: string): string[] {
     parts.push((start > 0 ? '…' : '') + line.slice(Math.max(0, start), end))
   }
   return parts
+}
+
+/** What begins on a line and ends on the next: a page breaks sentences, and in Chinese any word. */
+function partAcross(query: string, line: string, next: string): string[] {
+  const room = Math.max(query.length, longestPart / 2)
+  const above = (line.length > room ? '…' : '') + line.slice(-room)
+  const below = next.slice(0, room)
+  const starts = [`${above} `]
+  if (/[-‐\p{Script=Han}]$/u.test(above) || /^\p{Script=Han}/u.test(below))
+    starts.push(above, above.replace(/[-‐]$/, ''))
+  const found = starts.find(start => {
+    const end = start.slice(-query.length)
+    return searchable(end + below.slice(0, query.length - 1)).includes(query, end.length - query.length + 1)
+  })
+  return found === undefined ? [] : [found + below]
 }
 
 function leadsToFile(path: string, roots: readonly string[]): boolean {
