@@ -48,7 +48,7 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
     cover,
     section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),
-    blank: isDrawn ? undefined : ofLayout('blank'),
+    blank: content.copy ? undefined : ofLayout('blank'),
   }
 }
 
