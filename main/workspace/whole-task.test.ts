@@ -287,6 +287,22 @@ test.skipIf(lacks.git)('a model that has tested its work is not tested again', a
   expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label: 'npm test 已通过' })
 })
 
+test.skipIf(lacks.git)('what was changed after the model had tested counts as untested', async () => {
+  const space = project()
+  space.write('old.txt', '')
+  const chat = await chatIn(space, 'auto')
+  const test = '#call run_command {"command": "npm test"} #then #call delete_file {"path": "old.txt"} #then'
+  const id = await chat.send(`${edit('a + b', 'b + a')} ${test} #say Done. #then #say Sorry.`, {
+    folders: [space.root],
+  })
+  const question = (await chat.until(id, ({ type }) => type === 'tool_wait')).at(-1)
+  space.write('add.js', 'export const add = () => 0')
+  if (question && 'id' in question) await chat.page.invoke('tool:approve', id, question.id, 'allow')
+  const events = await chat.until(id)
+  const checks = events.flatMap(event => (event.type === 'tool_end' && event.meta.kind === 'verify' ? event.meta : []))
+  expect(checks).toMatchObject([{ label: expect.stringContaining('没有测试') }])
+})
+
 test('what was made in an earlier chat, or before a message was edited, is given out again, and can be changed', async () => {
   const program = {} as Program
   const chat = await startChat({

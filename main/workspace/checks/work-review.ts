@@ -5,6 +5,7 @@ import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
 import type { Turn } from '../../chat'
 import { answeringFolders, isInsideFolders, log } from '../../shell'
 import { approverOf } from '../call-context'
+import { statOf } from '../disk/stat-of'
 import { type ChangeCheckPlan, planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
 import { isProjectCheckCommand } from './test-command'
@@ -17,6 +18,8 @@ export class WorkReview {
   private modelTest: { command: string; ok: boolean } | null = null
   private checks = 0
   private hasRun = false
+  /** When the last command ended. */
+  private ranAt = 0
   private toldUntested = false
 
   constructor(private readonly turn: Turn) {}
@@ -50,7 +53,9 @@ export class WorkReview {
   }
 
   private async review(message: AbortSignal): Promise<string | null | false> {
-    const { turn, changed, modelTest, hasRun } = this
+    const { turn, changed } = this
+    const isAsRun = await this.isAsRun()
+    const [modelTest, hasRun] = isAsRun ? [this.modelTest, this.hasRun] : [null, false]
     const { commands } = turn.settings.workspace
     const plan = await planChangeCheck({ roots: turn.roots, changed, commands, said: turn.words, modelTest, hasRun })
     if (plan && message.aborted) return false
@@ -94,10 +99,18 @@ export class WorkReview {
     return feedback ?? null
   }
 
+  /** Whether the code is as it was when a command last ran. The user may have taken a change back since. */
+  private async isAsRun(): Promise<boolean> {
+    const code = [...this.changed.keys()].filter(path => fileKind(path) === 'code')
+    const files = await Promise.all(code.map(path => statOf(path).catch(() => null)))
+    return files.every(file => !file || Number(file.mtimeMs) <= this.ranAt)
+  }
+
   private followCommand(ok: boolean, denied: boolean | undefined, { command, exitCode, error }: CommandMeta): void {
     if (denied) this.toldUntested = true // the user doesn't want it run
     if (denied || error) return
     this.hasRun = true
+    this.ranAt = Date.now()
     // One that still runs in the background has told nothing yet.
     if (exitCode !== undefined && isProjectCheckCommand(command)) this.modelTest = { command, ok }
   }
