@@ -5,7 +5,7 @@ import { luminance } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
-import { bottomOf, middleDown, spanOf, sum } from '../layouts/pieces/geometry'
+import { bottomOf, middleDown, rightOf, spanOf, sum } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlideWord } from './example-slide'
 import { drawnShare, isNearTop, isRoomy, type TemplateLayout, visibleShare } from './layouts'
 import { copyOf } from './own-pages/page-tree'
@@ -127,15 +127,15 @@ function bodyOf({ words, layout, places }: ExampleSlide, title: FrameBox): Frame
   const { masterBody, context } = layout
   const [top, { page }] = [bottomOf(title), context]
   const below = words.flatMap(({ box }) => (box !== title && box.y >= top - 4 ? box : []))
-  const isSplit = words.filter(({ ph }) => ph === 'body' || ph === 'obj').length > 1
-  // Columns of the old words leave all of the master's place free.
-  const likely = [isSplit && masterBody, places.body, largest(below, box => visibleShare(box, page)), layout.body]
-  const body = likely.flatMap(one => one || []).find(one => isRoomy(one, page))
+  const likely = [places.body, largest(below, box => visibleShare(box, page)), layout.body]
+  const body = likely.find(one => isRoomy(one, page))
   if (!body) return roomBelow(title, page, places.body ?? layout.body ?? masterBody)
+  // What the old slide had beside its words leaves all of their place free, from where the title begins.
+  const place = layout.body ?? masterBody ?? body
+  const [x, right] = [Math.min(body.x, Math.max(title.x, place.x)), Math.max(rightOf(body), rightOf(place))]
   const y = Math.max(body.y, top + 16)
   // On one slide, a place may have words in another colour than it gives them.
-  const { color = body.color } = layout.body ?? masterBody ?? {}
-  return { ...body, color, y, h: Math.max(120, bottomOf(body) - y) }
+  return { ...body, color: place.color ?? body.color, x, y, w: right - x, h: Math.max(120, bottomOf(body) - y) }
 }
 
 /** Where no place is made for content. It looks as words do elsewhere. */

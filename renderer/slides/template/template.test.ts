@@ -166,10 +166,12 @@ describe('example slides', () => {
     expect(bodyWith(picture('photo', [320, 100, 270, 380]))).toMatchObject(near({ x: 620, w: 300 }))
   })
 
-  test('words in columns leave all of the place for content to new slides', () => {
+  test('old words in columns or beside a picture leave all of the place for content to new slides', () => {
     const columns = [40, 400].map(x => placeholder('body', [x, 100, 340, 380], 'Some points'))
-    const slides = [cover, { shapes: [band, placeholder('title', undefined, 'Two sides'), ...columns] }]
-    expect(framesOf(design('m', plain), slides).content).toMatchObject({ body: near({ x: 40, w: 880 }) })
+    for (const shapes of [columns, columns.slice(0, 1), columns.slice(1)]) {
+      const slides = [cover, { shapes: [band, placeholder('title', undefined, 'Two sides'), ...shapes] }]
+      expect(framesOf(design('m', plain), slides).content).toMatchObject({ body: near({ x: 40, w: 880 }) })
+    }
   })
 
   test('content stands on a master that no slide uses, if theirs is only for covers', () => {
