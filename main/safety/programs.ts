@@ -40,8 +40,8 @@ export interface Program {
   changes?: string
   /**
    * What it writes: names below the folder, or in the one for what is temporary; a value, in which a slash only stands
-   * when it gets one; the words that it gets; the lines that it reads; the folder above what it gets, or in which it runs. Without this, and with the options `parts`, nobody
-   * knows. `lists`: with these, names.
+   * when it gets one; the words that it gets; the lines that it reads; the folder above what it gets, or in which it
+   * runs. Without this, and with the options `parts`, nobody knows. `lists`: with these, names.
    */
   prints?: 'names' | 'temporary' | 'value' | 'words' | 'input' | 'folder' | 'nothing'
   parts?: string
