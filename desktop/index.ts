@@ -43,6 +43,12 @@ export const signerOf = async (path: string): Promise<string> => (await system.s
 /** Has a process end with all that it starts, also when this one is killed. Null where the system does not do that for us. */
 export const holdProcess = (id: number) => system.holdProcess?.(id) ?? null
 
+/**
+ * For what a program writes. On Linux, Node's own are sockets, which no program can open as /dev/stdout. Null where those
+ * have to do.
+ */
+export const openPipe = () => system.openPipe?.() ?? null
+
 /** Sets everything up while the browser starts. `early` is a browser that was started before this code was read. */
 export async function startPlatform(options: StartOptions, early?: StartedBrowser): Promise<Platform> {
   const { launch, running, doors } = early ?? (await startBrowser(options))

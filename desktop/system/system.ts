@@ -1,4 +1,5 @@
 import type { Socket } from 'node:net'
+import type { Readable } from 'node:stream'
 import type { Dialogs, Notices, Off, Pictures, Tray } from '../api'
 import type { ProxyRules } from '../net/routes'
 import type { DisplayServer } from './display'
@@ -21,6 +22,13 @@ export interface HeldProcess {
   forgetIfEnded(): void
 }
 
+export interface Pipe {
+  /** What is written comes out here. */
+  output: Readable
+  /** A file number, for a program to write to. Whoever hands it over then closes it. */
+  input: number
+}
+
 /** What every operating system does in its own way. */
 export interface System {
   readProxy(): Promise<ProxyRules>
@@ -40,6 +48,8 @@ export interface System {
   signerOf?(path: string): Promise<string>
   /** Has a process end with all that it starts, when told to and when this one ends. */
   holdProcess?(id: number): HeldProcess | null
+  /** Only where the pipes that Node gives to a program are no real ones. */
+  openPipe?(): Pipe | null
 }
 
 /** The user's desktop around us. Null is what it does not have. */

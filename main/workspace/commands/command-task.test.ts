@@ -22,6 +22,9 @@ describe.skipIf(lacks.shell)('commands', () => {
     })
     expect(await turn.run('exit 3')).toMatchObject({ ok: false, text: '退出码 3\n（没有输出）' })
     expect(await turn.run('read x; echo "got $?"')).toMatchObject({ text: '退出码 0\ngot 1\n' }) // nobody types
+    expect((await turn.run('echo a | tee /dev/stderr; echo b >/dev/stdout')).text.split('\n').sort()).toEqual(
+      ['', 'a', 'a', 'b', '退出码 0'], // they are opened by name, as by a program that takes a file
+    )
     expect(turn.tasks).toEqual([]) // short ones are never listed
     expect(turn.live).toContain('好')
   })

@@ -1,4 +1,7 @@
-import type { ChildProcess } from 'node:child_process'
+import type { ChildProcess, StdioOptions } from 'node:child_process'
+import { closeSync } from 'node:fs'
+import type { Readable } from 'node:stream'
+import { openPipe } from '../../../desktop'
 import { lastCharacters } from '../../../shared/basics/values'
 import { withoutRedrawn } from '../../../shared/model-texts/redrawn-lines'
 import { Postponed } from '../../../shared/pacing/postponed'
@@ -28,6 +31,7 @@ export class ShellProcess {
   onLine: ((line: string) => void) | null = null
 
   private readonly child: ChildProcess
+  private readonly streams: readonly (Readable | null)[]
   private killed = false
   private batch = ''
   private batchBytes = 0
@@ -35,8 +39,12 @@ export class ShellProcess {
   private line = ''
 
   constructor(command: string, cwd: string) {
-    this.child = startShell(command, cwd)
-    const { stdout, stderr } = this.child
+    const pipes = [openPipe(), openPipe()] as const
+    this.child = startShell(command, cwd, ['ignore', ...pipes.map(pipe => pipe?.input ?? 'pipe')])
+    for (const pipe of pipes) if (pipe) closeSync(pipe.input)
+    const stdout = pipes[0]?.output ?? this.child.stdout
+    const stderr = pipes[1]?.output ?? this.child.stderr
+    this.streams = [stdout, stderr]
     const [out, errors] = [new OutputDecoder(), new OutputDecoder()]
     stdout?.on('data', (piece: Buffer) => this.takeOutput(piece.length, out.write(piece)))
     stderr?.on('data', (piece: Buffer) => this.take(piece.length, errors.write(piece)))
@@ -54,7 +62,9 @@ export class ShellProcess {
         this.take(0, error.message)
         finish(null)
       })
-      this.child.on('close', finish)
+      // It waits for its own streams only.
+      const closed = pipes.map(pipe => pipe && new Promise(resolve => pipe.output.on('close', resolve)))
+      this.child.on('close', code => void Promise.all(closed).then(() => finish(code)))
     })
     this.left = new Promise(resolve => this.child.on('exit', () => resolve()))
   }
@@ -70,8 +80,7 @@ export class ShellProcess {
     this.killed = true
     void killProcessTree(this.child).then(() => {
       // Something that has left the group may still hold the other end.
-      this.child.stdout?.destroy()
-      this.child.stderr?.destroy()
+      for (const stream of this.streams) stream?.destroy()
     })
   }
 
@@ -89,8 +98,7 @@ export class ShellProcess {
     this.batchBytes += bytes
     this.batchEnd.soon()
     if (this.batchBytes < mostBytes) return
-    this.child.stdout?.pause()
-    this.child.stderr?.pause()
+    for (const stream of this.streams) stream?.pause()
   }
 
   private handOn(): void {
@@ -98,8 +106,7 @@ export class ShellProcess {
     const { batch } = this
     this.batch = ''
     this.batchBytes = 0
-    this.child.stdout?.resume()
-    this.child.stderr?.resume()
+    for (const stream of this.streams) stream?.resume()
     if (batch) this.onText(batch)
   }
 }
@@ -111,7 +118,7 @@ const setNoEditor = Object.entries(noEditor)
   .join(' ')
 
 /** Nothing can be typed into it. */
-function startShell(command: string, cwd: string): ChildProcess {
+function startShell(command: string, cwd: string, stdio: StdioOptions): ChildProcess {
   const env = {
     ...process.env,
     ...plainGitSettings(),
@@ -126,7 +133,7 @@ function startShell(command: string, cwd: string): ChildProcess {
   if (process.platform !== 'win32') {
     const own = { ...env, TAVRIN_PATH: process.env.PATH, TAVRIN_SETUP: shellSetup }
     const script = `eval "$TAVRIN_SETUP"; ${command}`
-    return spawnGuarded('/bin/bash', ['-lc', script], { cwd, env: own, stdio: ['ignore', 'pipe', 'pipe'] })
+    return spawnGuarded('/bin/bash', ['-lc', script], { cwd, env: own, stdio })
   }
   const shell = findPowerShell()
   // While it draws a bar that nobody sees, Windows PowerShell loads files many times slower.
@@ -136,7 +143,7 @@ function startShell(command: string, cwd: string): ChildProcess {
     '$OutputEncoding=New-Object System.Text.UTF8Encoding $false; [Console]::OutputEncoding=[System.Text.Encoding]::UTF8; '
   const script = quiet + encoding + (shell === windowsPowerShell ? chainForPowerShell(command) : command)
   const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
-  return spawnGuarded(shell, args, { cwd, env: environmentOf(shell, env), stdio: ['ignore', 'pipe', 'pipe'] })
+  return spawnGuarded(shell, args, { cwd, env: environmentOf(shell, env), stdio })
 }
 
 /** What is left out here would mislead a shell of Windows. There, letter case doesn't count in these names. */
