@@ -9,6 +9,7 @@ import type { ConversationTurns } from './requests/conversation-turns'
 import type { LiveReplies } from './requests/live-replies'
 import type { PageWork } from './requests/page-work'
 import type { SteerQueue } from './requests/steering'
+import type { UndoneWork } from './requests/undone-work'
 import type { TurnStart } from './state/turn-course'
 import type { ToolFamily } from './tool-family'
 import type { TokenLedger, Turn } from './turn'
@@ -37,6 +38,7 @@ export interface IdleEngine {
   pageWork: PageWork
   steering: SteerQueue
   turns: ConversationTurns
+  undone: UndoneWork
   /** Keeps the media that come inside answers; one for each turn. */
   openMedia(signal: AbortSignal): TurnMedia
   runTurn(start: TurnStart): Promise<void>

@@ -8,6 +8,7 @@ import { ConversationTurns } from './requests/conversation-turns'
 import { LiveReplies } from './requests/live-replies'
 import { PageWork } from './requests/page-work'
 import { SteerQueue } from './requests/steering'
+import { UndoneWork } from './requests/undone-work'
 
 /** What other areas bring to the chat engine. */
 export interface ChatAreas extends Pick<IdleEngine, 'notes' | 'local' | 'keepPage'> {
@@ -27,6 +28,7 @@ export function setup(program: Program, { forTurns, watchers, tasks, ...areas }:
     pageWork: new PageWork(page => replies.receiver(page)),
     steering: new SteerQueue(),
     turns: new ConversationTurns(convId => requests.tellQuiet(convId)),
+    undone: new UndoneWork(),
     openMedia: signal => new MediaSink(program, signal),
     async runTurn(start) {
       const [{ runTurn }, areas] = await Promise.all([import('./steps/steps'), (turnAreas ??= forTurns())])
@@ -81,6 +83,10 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: IdleEngi
     },
     chatSteer: (_, requestId, id, text) => steering.push(requestId, { id, text }),
     chatUnsteer: (_, requestId, id) => steering.remove(requestId, id),
+    chatUndone: (_, convId, lines) => {
+      engine.undone.note(convId, lines)
+      return true
+    },
     chatFolders: (_, convId, folders) => {
       engine.turns.tickFolders(convId, folders)
       return true

@@ -179,6 +179,28 @@ test('what the user adds while the model works reaches it before its next reques
   await expect(chat.page.invoke('chat:steer', id, 's3', 'Too late')).resolves.toBe(false)
 })
 
+test('what the user takes back while the model works is heard once, as it stands then', async () => {
+  const undo = (lines: Record<string, string>, convId = 'conversation') =>
+    chat.page.invoke('chat:undone', convId, lines)
+  const edit = async () => {
+    await undo({ a: 'a.txt: undone', film: 'film: undone' })
+    await undo({ film: 'film: as made' })
+    await undo({ b: 'b.txt: undone' }, 'another')
+    return { ok: true, text: 'edited', meta: { kind: 'fs' } }
+  }
+  const look = { ok: true, text: 'seen', meta: { kind: 'fs' } }
+  const chat = await startChat({ families: [familyOf({ edit_file: edit, read_file: () => look })] })
+  await undo({ old: 'old.txt: undone' }) // its messages tell that
+  await chat.ask('#call edit_file {} #then #call read_file {} #then #say Fine.')
+  const told = () => chat.service.requests.map(({ body }) => body.messages.at(-1)?.content)
+  const note = expect.stringMatching(/^\[Tavrin: the user has just undone.*:\n- a\.txt: undone\n- film: as made\]$/)
+  expect(told()).toEqual([expect.stringMatching(/^#call/), note, 'seen'])
+
+  // What a task was told that is taken up again, nobody knows.
+  await chat.ask('#say Fine.', { resume: 'gone' })
+  expect(told().at(-1)).toMatch(/- old\.txt: undone\n- a\.txt: undone\n- film: as made\]$/)
+})
+
 test('what the user says while a call waits is heard before the next one runs', async () => {
   const ran: unknown[] = []
   const move = async ({ args, approve }: ToolRun) => {

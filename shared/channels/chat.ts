@@ -88,6 +88,8 @@ export const chatRequests = {
   /** False when the request has ended: then the text is an ordinary message. */
   chatSteer: ask<[requestId: string, messageId: string, text: string], boolean>('chat:steer'),
   chatUnsteer: ask<[requestId: string, messageId: string], boolean>('chat:unsteer'),
+  /** The user took back, or brought back, what these calls did: what each has come to, by its key. */
+  chatUndone: ask<[convId: string, lines: Record<string, string>], boolean>('chat:undone'),
   /** The folders that are ticked now. What is unticked is closed for running answers, too. */
   chatFolders: ask<[convId: string, folders: string[]], boolean>('chat:folders'),
   chatComplete: ask<[request: OneShotRequest], string>('chat:complete'),

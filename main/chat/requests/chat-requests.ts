@@ -38,10 +38,11 @@ export class ChatRequests {
   start(page: Page, request: ChatRequest): void {
     const { requestId, convId, target } = request
     if (convId && !conversationIdPattern.test(convId)) throw new Error(`bad conversation id ${convId}`)
-    const { steering, replies } = this.engine
+    const { steering, replies, undone } = this.engine
     const stop = new AbortController()
     this.running.set(requestId, stop)
     steering.open(requestId)
+    undone.began(request)
     replies.window = page
     this.tellWatchers(watcher => watcher.started?.(request))
     const tell = replies.open(page, requestId, target)

@@ -14,12 +14,21 @@ export function hearNews(turn: RunningTurn): void {
 function hearAll(turn: RunningTurn): void {
   if (turn.sub) readMail(turn, turn.sub.agent.inbox.splice(0))
   else if (!turn.isMedia) hearBackgroundWork(turn)
+  hearUndone(turn)
   if (turn.step === 0) return
   for (const { id, text } of turn.engine.steering.take(turn.request.requestId)) {
     turn.dialogue.addNote(wrapSteerMessage(text))
     turn.emit({ type: 'steer', id, text })
     turn.separateNext = false
   }
+}
+
+function hearUndone(turn: RunningTurn): void {
+  const lines = turn.engine.undone.take(turn)
+  if (lines.length === 0 || turn.isMedia) return
+  const heading =
+    "[Tavrin: the user has just undone or restored this. Don't do it again unless they ask. It now stands so:"
+  turn.dialogue.addNote(ownNote(`${heading}\n${lines.map(line => `- ${line}`).join('\n')}]`))
 }
 
 function readMail(turn: RunningTurn, mail: NonNullable<RunningTurn['sub']>['agent']['inbox']): void {

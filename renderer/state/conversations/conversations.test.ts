@@ -17,7 +17,7 @@ import {
   tellLate,
   text,
 } from '../page.fixture'
-import { isUndone } from './message-parts'
+import { callKey, isUndone } from './message-parts'
 
 startPractice()
 
@@ -127,6 +127,10 @@ test('with a change, what came later in the same file counts as taken back', asy
   if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', isAsBefore: true })
   expect(edits(page).map(isUndone)).toEqual([true, false, true])
   expect(edits(page).at(-1)?.meta).toHaveProperty('replaced', 'last version')
+  const keys = edits(page).flatMap(call => (isUndone(call) ? callKey(call) : []))
+  // A model that is at work in the chat hears it.
+  const line = expect.stringMatching(/^Edited \/1\.ts \(the user undid this change later; .*undone-last version/)
+  expect(practice.main.callsOf('chatUndone')).toEqual([[id, Object.fromEntries(keys.map(key => [key, line]))]])
 })
 
 test('an edit taken back alone leaves the later ones, and goes with them in a rewind: their copies still have it', async () => {

@@ -6,11 +6,13 @@ import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import type { MemoryChange } from '../../../shared/memory'
 import type { ToolMeta } from '../../../shared/tools/tool'
 import type { MemoryToolMeta, VideoToolMeta } from '../../../shared/tools/tool-cards'
+import { ipcClient } from '../ipc'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { readPreviewAgain } from '../renew-preview'
+import { standingLine } from '../request/turn-activity'
 import { updateConversation } from './conversation-cache'
 import { goneWith } from './file-journal'
-import { callKey, withParts, withToolMeta } from './message-parts'
+import { callKey, isUndone, withParts, withToolMeta } from './message-parts'
 import { loadConversation } from './open-conversation'
 
 /**
@@ -64,20 +66,33 @@ export function refreshMemoryView(): void {
   setStoreState(({ memoryRev }) => ({ memoryRev: memoryRev + 1 }))
 }
 
+/** For turns at work, of this conversation's agents too. What later requests hold is written anew for each. */
+export function tellOfUndone(convId: string, calls: ToolPart[]): void {
+  if (calls.length === 0) return
+  const lines = calls.map(call => [callKey(call), standingLine(call)])
+  ipcClient.chatUndone(convId, Object.fromEntries(lines)).catch(() => {}) // the next request tells it
+}
+
 function changeCards(
   convId: string,
   kind: string,
   isMeant: (call: ToolPart) => boolean,
   change: (meta: ToolMeta & { undone?: unknown }) => ToolMeta,
 ): void {
+  const changed: ToolPart[] = []
+  const changeCard = (meta: ToolMeta, call: ToolPart) => {
+    if (meta.kind !== kind || !isMeant(call)) return meta
+    const after = { ...call, meta: change(meta) }
+    if (isUndone(after) !== isUndone(call)) changed.push(after)
+    return after.meta
+  }
   updateConversation(
     convId,
     conversation => ({
       ...conversation,
-      messages: withParts(conversation.messages, parts =>
-        withToolMeta(parts, (meta, call) => (meta.kind === kind && isMeant(call) ? change(meta) : meta)),
-      ),
+      messages: withParts(conversation.messages, parts => withToolMeta(parts, changeCard)),
     }),
     { save: 'now' },
   )
+  tellOfUndone(convId, changed)
 }

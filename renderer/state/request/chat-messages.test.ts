@@ -329,6 +329,7 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
     fileCall('edit_file', {}, { op: 'edit', added: 1, removed: 1, diff }),
     ran('main.c:3: error\n', 2),
     cutOff(ran(`${'.'.repeat(400)}\ntest 5`)),
+    cutOff(fileCall('run_command', {}, { kind: 'cmd', command: 'rm a.txt', undone: true })),
     cutOff(fileCall('edit_file', { old_string: 'Plate 9' }, { op: 'edit' })),
     cutOff(call('verify')),
     cutOff({
@@ -345,6 +346,7 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
 
 [用户停下了这一轮，下面这些没有做：
 - run_command {}（只做了一部分）: …${'.'.repeat(293)} test 5
+- run_command {}（之后用户把它改动的文件恢复了原样，它新建的没有动）
 - edit_file {"old_string":"Plate 9"}
 - agent （只做了一部分）]`,
   )

@@ -11,7 +11,7 @@ import type { FileToolMeta, PlanMeta, SlidesToolMeta } from '../../../shared/too
 import { ownSteps } from '../../../shared/tools/tool-facts'
 import type { WorkflowToolMeta } from '../../../shared/workflows'
 import { type CommandMeta, extentText, type FileChangeMeta, type VerifyMeta } from '../../../shared/workspace'
-import { flattenParts } from '../conversations/message-parts'
+import { flattenParts, isUndone } from '../conversations/message-parts'
 import { fromStep } from './from-step'
 import { directGenLine } from './generation-activity'
 import { toolActivityLine } from './tool-activity'
@@ -40,7 +40,7 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
   // Of the program's own steps the model knows nothing.
   const cutOff = calls
     .filter(call => isCutOff(call) && !oneOf(ownSteps, call.name))
-    .map(call => `${call.name} ${ellipsize(call.args, 160)}${doneSoFar(call)}`)
+    .map(call => argumentsOf(call) + doneSoFar(call) + takenBack(call))
   const carriedOut = calls.filter(call => !isCutOff(call) || call.sub) // an agent has done some of its steps
   return [
     // So that the question before it stays.
@@ -61,6 +61,26 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
     .filter(Boolean)
     .map(note => `\n\n${note}`)
     .join('')
+}
+
+/** What a call that the user took back, or brought back, has come to. */
+export function standingLine(call: ToolPart): string {
+  const line = lineOf(call) || toolActivityLine(call) || argumentsOf(call) + takenBack(call)
+  return insideNote(line, commandsOf([call]))
+}
+
+const argumentsOf = ({ name, args }: ToolPart) => `${name} ${ellipsize(args, 160)}`
+
+function takenBack(call: ToolPart): string {
+  if (!isUndone(call)) return ''
+  if (toolMeta<CommandMeta>(call, 'cmd')) return translate('（之后用户把它改动的文件恢复了原样，它新建的没有动）')
+  const { after, replaced = after } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
+  return replaced
+    ? translate(
+        '（之后用户撤销了这个修改；先读取它，再用 write_file，file 填 undone-{0}，放回的是撤销前的整个文件，不只是这个修改）',
+        replaced,
+      )
+    : translate('（之后用户撤销了这个修改）')
 }
 
 function doneSoFar(call: ToolPart): string {
@@ -221,20 +241,14 @@ const fileVerbs: Partial<Record<FileChangeMeta['op'], string>> = {
   mkdir: '新建文件夹',
 }
 
-function fileLine(meta: FileChangeMeta, { status }: ToolPart): string {
-  const { op, path, to = '', created, undone, after, replaced = after, error } = meta
+function fileLine(meta: FileChangeMeta, part: ToolPart): string {
+  const { op, path, to = '', created, undone, error } = meta
+  const { status } = part
   const verb = translate(op === 'write' && created ? '新建' : (fileVerbs[op] ?? ''))
   if (!verb) return ''
   if (status === 'denied') return translate('{0} {1}（用户拒绝）', verb, path)
   if (error || status === 'error') return failed(`${verb} ${path}`, error)
-  if (undone && replaced)
-    return translate(
-      '{0} {1}（之后用户撤销了这个修改；先读取它，再用 write_file，file 填 undone-{2}，放回的是撤销前的整个文件，不只是这个修改）',
-      verb,
-      path,
-      replaced,
-    )
-  if (undone) return translate('{0} {1}（之后用户撤销了这个修改）', verb, path)
+  if (undone) return `${verb} ${path}${takenBack(part)}`
   if (op === 'write' || op === 'edit') return translate('{0} {1}（{2}）', verb, path, extentText(meta))
   if (op === 'move') return translate('移动 {0} → {1}', path, to)
   return `${verb} ${path}`
@@ -244,11 +258,12 @@ function failed(step: string, error = ''): string {
   return translate('{0}：失败（{1}）', step, ellipsize(error, 120) || translate('出错了'))
 }
 
-function commandLine({ command, exitCode, bg, undone, error }: CommandMeta, { name, status }: ToolPart): string {
+function commandLine({ command, exitCode, bg, undone, error }: CommandMeta, part: ToolPart): string {
+  const { name, status } = part
   const verb = name === 'monitor' ? translate('监视') : translate('运行')
   if (status === 'denied') return translate('{0} `{1}`（用户拒绝）', verb, command)
-  if (error) return failed(`${verb} \`${command}\``, error)
-  if (undone) return translate('{0} `{1}`（之后用户把它改动的文件恢复了原样，它新建的没有动）', verb, command)
+  if (error) return failed(`${verb} \`${command}\``, error) + takenBack(part)
+  if (undone) return `${verb} \`${command}\`${takenBack(part)}`
   const code = typeof exitCode === 'number' ? translate('退出码 {0}', exitCode) : undefined
   if (!bg) return translate('运行 `{0}`（{1}）', command, code ?? translate('超时'))
   const ended = bg.stopped ? translate('已停止') : (code ?? translate('已结束'))

@@ -7,7 +7,9 @@ import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { updateVariant, variantAt } from '../conversations/conversation-cache'
+import { flattenParts, isUndone } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
+import { tellOfUndone } from '../conversations/tool-marks'
 import { ipcClient } from '../ipc'
 import { fillComposer } from '../panels'
 import { without } from '../records'
@@ -79,6 +81,9 @@ export async function resumeTask(target: ReplyTarget, { unasked = false } = {}):
     }),
     'now',
   )
+  // Its messages may be older than that.
+  const calls = flattenParts(variantAt(target)?.parts ?? []).filter(part => part.type === 'tool')
+  tellOfUndone(convId, calls.filter(isUndone))
   void startTurn(target, { resume: task.requestId, goesOn: true })
   return true
 }

@@ -12,6 +12,7 @@ import {
 import type { GenJobEvent, GenPart, GenStartEvent } from '../../../../shared/chat/generation'
 import type { AgentEvent, ResumedEvent, TurnEvent } from '../../../../shared/chat/turn-events'
 import { withoutRedrawn } from '../../../../shared/model-texts/redrawn-lines'
+import { isUndone } from '../../conversations/message-parts'
 import { without } from '../../records'
 import { closeReasoning, settleToolsOnStop } from './settle-parts'
 
@@ -99,7 +100,9 @@ const changes: {
     }),
   tool_meta: (variant, { id, meta }) =>
     withTool(variant, id, part => (part.status === 'running' ? { ...part, meta } : part)),
-  tool_update: (variant, { id, meta }) => withTool(variant, id, part => ({ ...part, meta })),
+  // The main process doesn't know what the user took back meanwhile.
+  tool_update: (variant, { id, meta }) =>
+    withTool(variant, id, part => ({ ...part, meta: isUndone(part) ? { ...meta, undone: true } : meta })),
   tool_wait: (variant, { id, approval }) => withTool(variant, id, part => ({ ...part, status: 'waiting', approval })),
   tool_resume: (variant, { id }) =>
     withTool(variant, id, part =>
