@@ -16,6 +16,7 @@ const [usualMargin, leastMargin] = [96, 38]
 /** Sees to it that the page names its margins. Before it is read, it has to be drawn as wide as they leave room. */
 export function paperMargins(): Sides {
   linkContents()
+  openCells()
   const { style } = document.body
   if (getComputedStyle(document.body).margin === '8px') style.margin = '0' // nobody has asked for it
   const rules = pageRules()
@@ -34,6 +35,16 @@ export function paperMargins(): Sides {
   const named = Object.entries(margins).map(([side, width]) => `margin-${side}: ${width}px`)
   document.head.prepend(Object.assign(document.createElement('style'), { textContent: `@page { ${named.join(';')} }` }))
   return margins as unknown as Sides
+}
+
+/** An empty cell gets a line to write on, unless it only draws a strip. */
+function openCells(): void {
+  const empty = [...document.querySelectorAll<HTMLElement>('td, th')].filter(cell => {
+    if (cell.childElementCount > 0 || cell.textContent.trim()) return false
+    const { borderLeftWidth, fontSize } = getComputedStyle(cell)
+    return px(borderLeftWidth) > 0 || cell.offsetHeight > px(fontSize)
+  })
+  for (const cell of empty) cell.append(document.createElement('br'))
 }
 
 /** `size` is that of the paper. */

@@ -43,6 +43,8 @@ export function piecesOf(parent: Element): Piece[] {
     if (!isShown(node)) continue
     if (!(node instanceof Element) || isInline(node)) {
       line.push(node)
+      // Between blocks, each is an empty line of its own.
+      if (node instanceof HTMLBRElement && line.every(({ textContent }) => !textContent?.trim())) endLine()
       continue
     }
     endLine()

@@ -62,7 +62,8 @@ export function runsOf(nodes: readonly Node[], block: Element, ground: string): 
   if ((nodes.at(-1) ?? null) === block.lastChild) add(inLine(block, '::after'), block)
   const last = runs.at(-1)
   if (last) last.text = last.text.replace(/[ \n]$/, '')
-  return joined(runs.filter(({ text, picture }) => text || picture !== undefined))
+  const written = runs.filter(({ text, picture }) => text || picture !== undefined)
+  return joined(written.length > 0 ? written : runs.slice(0, 1)) // an empty line has a look, too
 }
 
 /** Pieces that look the same are one. */

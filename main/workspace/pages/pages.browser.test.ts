@@ -248,6 +248,21 @@ test('the same HTML becomes a Word file that Word takes, with its styles, lists,
   expect((await space.run('read_file', { path: 'a.docx', look: true })).text).toContain('共 2 页')
 })
 
+test('an empty line of a letter is a paragraph, and where a Word file leaves room for words they can be seen', async () => {
+  const space = spaceWith({})
+  const html = `<style>p { margin: 0 }</style><p>Dear Ada</p><p><br></p><p>Words</p><br><br><p>Yours</p>
+    <ul><li>One<li>Two</ul><table border><tr><td>Name<td></table>`
+  await space.run('write_file', { path: 'a.docx', content: html })
+  expect((await validateFile(space.path('a.docx'))).errors).toEqual([])
+  const xml = strFromU8(unzipSync(readFileSync(space.path('a.docx')))['word/document.xml'] ?? new Uint8Array())
+  const lines = xml.split(/<w:p\/?>/).slice(1)
+  const words = lines.map(line => line.replace(/<[^<>]*>/g, ''))
+  expect(words).toEqual(['Dear Ada', '', 'Words', '', '', 'Yours', 'One', 'Two', 'Name', '', ''])
+  expect(xml).not.toContain('"exact"') // as lines that only keep a distance are
+  expect(lines[0]).not.toContain('w:spacing') // else a paragraph that is added there would bring a gap with it
+  expect(lines[7]).toContain('<w:contextualSpacing/>')
+})
+
 test('a Word file has the exact form that was asked for, with headers, footers and a watermark of its own', async () => {
   const space = spaceWith({})
   const html = `<html lang="zh"><style>

@@ -11,7 +11,12 @@ interface Style {
 }
 
 /** What stands above and below a paragraph, in pixels. */
-export type Space = Record<'before' | 'after', number>
+export interface Space {
+  before: number
+  after: number
+  /** It comes after the whole list, also when that grows. */
+  isBelowList?: boolean
+}
 
 /** Browsers measure in 64ths of a pixel: what was written in points is nearly a whole number of half ones. */
 export function twips(px: number): number {
@@ -107,7 +112,7 @@ export class Looks {
       top,
       bottom,
     } = paragraph
-    const { before, after } = this.spaces.get(paragraph) ?? { before: 0, after: 0 }
+    const { before, after, isBelowList }: Space = this.spaces.get(paragraph) ?? { before: 0, after: 0 }
     const list = item === undefined ? undefined : this.page.lists[item]
     const height = runs.length > 0 ? line : Math.max(1, bottom - top)
     const times = height === 0 ? 1 : typeof lines === 'number' && !this.isTight ? lines : 0
@@ -141,6 +146,7 @@ export class Looks {
         ...(!list && { 'w:left': left, 'w:right': right, [first < 0 ? 'w:hanging' : 'w:firstLine']: Math.abs(first) }),
         'w:firstLineChars': this.countsLetters && lettersFree(paragraph) * 100,
       }),
+      contextualSpacing: isBelowList ? '<w:contextualSpacing/>' : '',
       // In text from right to left, Word's "left" is where a line begins.
       jc: el('w:jc', { 'w:val': rightToLeft ? ({ left: 'right', right: 'left' }[align as string] ?? align) : align }),
       outlineLvl: heading ? el('w:outlineLvl', { 'w:val': heading - 1 }) : '',
@@ -149,7 +155,7 @@ export class Looks {
 }
 
 /** Properties that a style can't have. */
-const ofOneOnly = { pageBreakBefore: '', numPr: '', tabs: '' }
+const ofOneOnly = { pageBreakBefore: '', numPr: '', tabs: '', contextualSpacing: '' }
 
 const noBorder = { 'w:val': 'nil' }
 /** What takes a style's property back. */
@@ -190,7 +196,7 @@ export function paragraphsIn(blocks: readonly Block[]): Paragraph[] {
 
 /** "Two characters" before the first line, as Chinese texts have them. Everything else is a length. */
 function lettersFree({ indent, runs: [first] }: Paragraph): number {
-  const letters = first && hasChinese(first.text) ? indent.first / first.look.size : 0
+  const letters = first && (!first.text || hasChinese(first.text)) ? indent.first / first.look.size : 0
   return letters > 0 && Math.abs(letters - Math.round(letters)) < 0.02 ? Math.round(letters) : 0
 }
 

@@ -38,6 +38,8 @@ function writeWord(page: WrittenPage, files: readonly PictureFile[]): OfficePack
   const notes = takeNotes(page)
   const spaces = new Map<Paragraph, Space>()
   findSpaces(page.blocks, page.top, spaces)
+  const [above, last] = page.blocks.slice(-2).map(block => block.kind === 'paragraph' && spaces.get(block))
+  if (above && last) last.after = above.after // what is written below it looks like it
   const looks = new Looks(page, spaces)
   const parts = {
     styles: root('w:styles', looks.write()),
@@ -89,9 +91,16 @@ function findSpaces(blocks: readonly Block[], top: number, spaces: Map<Paragraph
     }
     const isNext = next && !(next.kind === 'paragraph' && next.onNewPage)
     const before = previous?.kind === 'paragraph' || block.onNewPage ? 0 : block.top - (previous?.bottom ?? top)
-    spaces.set(block, { before: Math.max(0, before), after: isNext ? Math.max(0, next.top - block.bottom) : 0 })
+    spaces.set(block, {
+      before: Math.max(0, before),
+      after: isNext ? Math.max(0, next.top - block.bottom) : 0,
+      isBelowList: isItemOf(block, previous) && !isItemOf(block, next) && block.top - previous.bottom < 2,
+    })
   })
 }
+
+const isItemOf = ({ item }: Paragraph, other: Block | undefined): other is Paragraph =>
+  item !== undefined && other?.kind === 'paragraph' && other.item === item
 
 /** Words in the middle of a cell have no room above them that is their own. */
 const topOf = ({ align, top, blocks }: Cell) => (align === 'top' ? top : (blocks[0]?.top ?? top))
@@ -120,14 +129,14 @@ class Writer {
   }
 
   /** Two tables would become one without a paragraph between them, and every cell and page ends with a paragraph. */
-  blocks(blocks: readonly Block[], top: number): string {
+  blocks(blocks: readonly Block[], top: number, end = filler(1)): string {
     const written = blocks.map((block, i) => {
       if (block.kind === 'paragraph') return this.paragraph(block)
       const previous = blocks[i - 1]
       const gap = previous?.kind === 'paragraph' ? 0 : Math.max(previous ? 1 : 0, block.top - (previous?.bottom ?? top))
       return (gap >= 1 ? filler(gap) : '') + this.table(block)
     })
-    return written.join('') + (blocks.at(-1)?.kind === 'paragraph' ? '' : filler(1))
+    return written.join('') + (blocks.at(-1)?.kind === 'paragraph' ? '' : end)
   }
 
   note(paragraph: Paragraph, id: number): string {
@@ -278,11 +287,20 @@ const papers = [...portraits, ...portraits.map(sides => sides.toReversed())]
 function sectionsOf(page: WrittenPage, writer: Writer): string[] {
   const starts = page.blocks.flatMap((block, i) => (i === 0 || block.turned !== page.blocks[i - 1]?.turned ? i : []))
   if (starts.length === 0) starts.push(0)
+  const { size, margins, top } = page
+  const room = size.height - margins.top - margins.bottom
+  // Below a last table people go on writing. On a full page, a whole line would begin another one.
+  const isFull = ((page.blocks.at(-1)?.bottom ?? top) - top) % room > room * 0.8
   return starts.map((start, i) => {
     const blocks = page.blocks.slice(start, starts[i + 1])
     const section = sectionOf(page, blocks[0]?.turned === true, i === 0)
-    const written = writer.blocks(blocks, i === 0 ? page.top : (blocks[0]?.top ?? 0))
-    return written + (i < starts.length - 1 ? filler(1, section) : section)
+    const isLast = i === starts.length - 1
+    const written = writer.blocks(
+      blocks,
+      i === 0 ? top : (blocks[0]?.top ?? 0),
+      isLast && !isFull ? '<w:p/>' : undefined,
+    )
+    return written + (isLast ? section : filler(1, section))
   })
 }
 
