@@ -89,14 +89,12 @@ function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
         deny: translate('不运行'),
         session: workflowSession(approval.workflow),
       }
-    default:
-      return {
-        ...usual,
-        headline: headline(approval, part),
-        ...(!approval.once && {
-          session: { label: forThisChat, tip: translate(workTips[approval.scope ? 'this command' : approval.risk]) },
-        }),
-      }
+    default: {
+      const session = approval.scope
+        ? { label: translate('本次对话都允许这条命令') }
+        : { label: forThisChat, tip: translate(workTips[approval.risk]) }
+      return { ...usual, headline: headline(approval, part), ...(!approval.once && { session }) }
+    }
   }
 }
 
@@ -104,7 +102,6 @@ const workTips = {
   write: '这次对话里，改文件不再询问',
   delete: '这次对话里，删除文件不再询问',
   command: '这次对话里，常见的命令、项目自己的脚本和测试不再询问；看得出会删除、发布或发送的仍然会问',
-  'this command': '这次对话里，这条命令不再询问',
 }
 
 /** For a stored workflow the answer lasts; one written for this task is only remembered for its conversation. */
