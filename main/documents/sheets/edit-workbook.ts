@@ -8,12 +8,14 @@ import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
 import { cellOf } from './cells/cell-values'
 import { makeRoom } from './cells/fill-sheet'
+import { formulaOf } from './formulas/cell-formulas'
 import type { Spot } from './formulas/dependents'
 import { renameSheet } from './formulas/rename-sheet'
 import { refuseLostSheets, renewResults } from './formulas/results'
 import { renewTitles } from './formulas/table-titles'
-import { rewriteRows } from './rows/rewrite-rows'
+import { rewriteRows, textRows } from './rows/rewrite-rows'
 import { tidyRows } from './rows/tidy-rows'
+import { type Piece, writtenPiece } from './rows/written-piece'
 import { type SheetWishes, takeRules } from './rules'
 import { type Cell, storedText } from './sheet-xml'
 import { type Sheet, WorkbookFile } from './workbook-file'
@@ -48,15 +50,35 @@ export class WorkbookText {
 
   /**
    * "Gas" → "Gas\\nWater" means a row below that of "Gas", whose other cells stay where they are. Where the cells before
-   * "Gas" are empty, a new row begins in its column, too.
+   * "Gas" are empty, a new row begins in its column, too. Answers the whole text, unless the piece is not found just once.
    */
-  wholeRows(old: string, next: string): [old: string, next: string] {
-    const [before, after, ...others] = this.text.split(old)
-    if (before === undefined || after === undefined || others.length > 0) return [old, next]
+  wholeRows(wanted: string, put: string): [old: string, next: string] {
+    const piece = this.pieceOf(wanted, put)
+    if (!piece) return [wanted, put]
+    const { before, old, next, after } = piece
     const empty = !old.includes('\n') && /(?<=^|\n)\t+$/.exec(before)?.[0]
     const rows = empty ? next.replace(/\n(?=[^\t\n])/g, `\n${empty}`) : next
     const rest = next.startsWith(`${old}\n`) ? after.slice(0, `${after}\n`.indexOf('\n')) : ''
-    return [old + rest, rest ? old + rest + rows.slice(old.length) : rows]
+    return [this.text, before + (rest ? old + rest + rows.slice(old.length) : rows) + after.slice(rest.length)]
+  }
+
+  private pieceOf(old: string, next: string): Piece | null {
+    const [before = '', after, ...others] = this.text.split(old)
+    if (after !== undefined) return others.length > 0 ? null : { before, old, next, after }
+    const rows = this.book.sheets.flatMap((sheet, i) => {
+      const known = textRows(sheet, this.tables[i]?.lines ?? [])
+      return [undefined, ...known.map(({ row }) => row), undefined] // between its name and the empty line below it
+    })
+    const lines = this.text.split('\n').map((text, i) => ({
+      cells: text.split('\t'),
+      formulas: new Map(
+        rows[i]?.cells.flatMap(cell => {
+          const formula = formulaOf(cell)
+          return formula ? [[cell.column, `=${formula.text}`]] : []
+        }),
+      ),
+    }))
+    return writtenPiece(lines, old, next)
   }
 
   async rewrite(text: string): Promise<OfficePackage> {

@@ -53,6 +53,8 @@ const line = new RegExp(
   String.raw`^\s*(sheet|chart|(?:${part})(?:\s*,\s*(?:${part}))*)(?:\s+if\s+(.+?))?\s*\{([^{}]*)\}[\s,]*$`,
 )
 
+export const isRule = (text: string) => line.test(text)
+
 const possible =
   'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down); and sheet {sort: C desc; freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie|scatter; data: A1:B9; title: …; at: E2}'
 

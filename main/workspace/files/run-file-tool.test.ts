@@ -22,6 +22,7 @@ import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
 import { pictures } from '../../../desktop/system/pictures'
+import { xlsxText } from '../../../renderer/documents/sheets/xlsx'
 import type { ToolResult, WriteApproval } from '../../../shared/tools/tool'
 import { oddDocument, repeated } from '../../../tests/documents/office-files'
 import { lacks } from '../../../tests/lacks'
@@ -215,11 +216,12 @@ test('of changes made at the same time none is lost', async () => {
 
 test('the user is asked about the words that change in a letter or a table, and about its look where only that does', async () => {
   const space = new Workspace({ 'a.doc': '<p id="a">Dear <b>Ada</b>' })
+  space.context.extract = async path => xlsxText(readFileSync(path))
   await space.run('write_file', { path: 'a.xlsx', content: 'a,1' })
   for (const [path, old_string, new_string, shown] of [
     ['a.doc', 'Ada', 'Zoë', ['-Dear Ada', '+Dear Zoë']],
     ['a.doc', '"a"', '"b"', ['-<p id="a">Dear <b>Zoë</b>', '+<p id="b">Dear <b>Zoë</b>']],
-    ['a.xlsx', '1', '2', ['-a,1', '+a,2']],
+    ['a.xlsx', 'a,1', 'a,2', ['-a\t1', '+a\t2']],
   ] as const) {
     await space.run('edit_file', { path, old_string, new_string })
     const asked = space.asked.at(-1) as WriteApproval

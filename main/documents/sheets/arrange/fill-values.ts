@@ -11,7 +11,7 @@ import type { SheetRule, SheetWishes } from '../rules'
 import { type Cell, setStyle, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { holds, meets, mostCells, type Place, placesIn, within } from './areas'
-import { isTrue, rowsTold } from './conditions'
+import { placesMet, rowsTold } from './conditions'
 
 /** Writes the values that rules give to whole ranges, where their conditions are true. Answers their cells. */
 export function fillValues(sheet: Sheet, { rules }: SheetWishes, book: WorkbookFile): Set<Cell> {
@@ -58,12 +58,10 @@ function contentsOf(value: string, { areas, condition }: SheetRule, sheet: Sheet
   const view = reckoner.sheets.find(({ name }) => name === sheet.name)
   if (!view) return []
   const resultOf = (text: string, place: Place) => reckoner.valueOf(copied(text, place), view, place.column, place.row)
-  const met = condition ? places.filter(place => isTrue(resultOf(condition, place))) : places
+  const met = condition ? placesMet(condition, places, view, reckoner) : places
   if (condition) {
-    const rowsOf = (places: readonly Place[]) => [...new Set(places.map(({ row }) => row))]
     const cells = bounded.map(cellsText).join(', ')
-    const told = rowsTold(rowsOf(met), rowsOf(places).length, view)
-    book.notes.push(` ${cells} changed where \`${condition}\` was true: ${told}.`)
+    book.notes.push(` ${cells} changed where \`${condition}\` was true: ${rowsTold(met, places, view)}.`)
   }
   if (!needsItself) return met.map(contentAt)
 

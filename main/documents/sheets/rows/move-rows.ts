@@ -27,7 +27,9 @@ export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove):
   const changed = formulasAbout(book, sheet, first, end)
   const isMeant = (area: Area, own: string) => (area.sheet ?? own).toLowerCase() === sheet.name.toLowerCase()
   const moved = (formula: string, own: string) =>
-    changeReferences(formula, area => (isMeant(area, own) ? movedArea(area, move) : area))
+    changeReferences(formula, (area, cells) =>
+      isMeant(area, own) ? movedArea(area, move, takesIn(area, cells, undefined, move, sheet.xml.rows)) : area,
+    )
   for (const other of book.sheets) {
     for (const row of other.xml.rows) {
       for (const cell of row.cells) {
@@ -129,14 +131,14 @@ const gone = 'gone="1"'
 /** What stands around the rows of a sheet. `move`: only in the one whose rows move. */
 function restMoved(xml: string, moved: (formula: string) => string, move: RowMove | undefined): string {
   const formulas = /<((?:\w+:)?(?:formula[12]?|f))>([^<]*)<\/\1>/g
-  const change = (part: string, shift = (formula: string) => formula) =>
-    part.replace(formulas, (_, name, text) => `<${name}>${escapeXml(moved(shift(decodeEntities(text))))}</${name}>`)
+  const change = (part: string, next = moved) =>
+    part.replace(formulas, (_, name, text) => `<${name}>${escapeXml(next(decodeEntities(text)))}</${name}>`)
   const linked = xml.replace(
     /(<hyperlink\s[^<>]*?\slocation=")([^"]*)/g,
     (_, start, place) => start + escapeXml(moved(decodeEntities(place))),
   )
   if (!move) return change(linked)
-  // Their formulas speak of the first cell. Where that one goes, the next one takes its place.
+  // Their formulas speak of the first cell. Where that one goes, or others come before it, another one takes its place.
   const ruled =
     /<(conditionalFormatting|dataValidation|x14:conditionalFormatting|x14:dataValidation)(?=[\s>])(?:(?!<\/\1>)[\s\S])*<\/\1>/g
   const parts = linked.match(ruled)
@@ -144,10 +146,15 @@ function restMoved(xml: string, moved: (formula: string) => string, move: RowMov
   for (const part of new Set(parts)) {
     const list =
       attributeOf(/^<[\w:]+([^<>]*)>/.exec(part)?.[1] ?? '', 'sqref') ?? /<xm:sqref>([^<]*)</.exec(part)?.[1] ?? ''
-    const { top, bottom } = areaOf(list.split(/\s/)[0] || 'A1')
+    const area = areaOf(list.split(/\s/)[0] || 'A1')
+    const { top, bottom } = area
     const end = move.at - move.count
     const isFirstGone = move.count < 0 && top >= move.at && top < end && bottom >= end
-    const next = change(part, formula => (isFirstGone ? copiedFormula(formula, 0, end - top) : formula))
+    const first = movedArea({ ...area, bottom: top }, move)
+    const before = first ? first.top - (movedArea(area, move, 'around')?.top ?? first.top) : 0
+    const next = change(part, formula =>
+      copiedFormula(moved(isFirstGone ? copiedFormula(formula, 0, end - top) : formula), 0, -before),
+    )
     rest = rest.replaceAll(part, () => next.replace(/<(\/?)((?:\w+:)?(?:formula[12]?|f))>/g, '<$1done-$2>'))
   }
   return change(rest)

@@ -68,7 +68,7 @@ export function sumsUp(row: readonly string[], place: number): boolean {
 }
 
 /** The rows of the sheet beside the lines that the model has read of them. */
-function textRows({ xml }: Sheet, old: readonly string[]): { row: Row; text: string }[] {
+export function textRows({ xml }: Sheet, old: readonly string[]): { row: Row; text: string }[] {
   const known: { row: Row; text: string }[] = []
   let above = 0
   for (const row of [...xml.rows]) {

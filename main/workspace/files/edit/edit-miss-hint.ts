@@ -117,8 +117,15 @@ function hintOfLikeness({ lines, file, wanted }: Passage, length: number): strin
 
 const mostAlike = 20
 
-/** Most of all, numbers are remembered wrongly. Between the cells of a table, a search shows tabs where its text has commas. */
-const withoutNumbers = (text: string) => text.replace(/[,;]/g, ' ').replace(/\d[\d. ]*/g, '0')
+/**
+ * Most of all, numbers are remembered wrongly. Between the cells of a table, a search shows tabs where its text has commas,
+ * and results where it was written with formulas.
+ */
+const withoutNumbers = (text: string) =>
+  text
+    .replace(/(?<=[,;\s])=[^\s,;]+/g, '0')
+    .replace(/[,;]/g, ' ')
+    .replace(/\d[\d. ]*/g, '0')
 
 /** How much of the longer of two texts is their common beginning and end. */
 function likenessOf(one: string, other: string): number {

@@ -99,6 +99,18 @@ test('a letter that the user has changed in Word since is read and changed as it
   expect((await make({ file: 'w2', edits: [{ find: 'Second', replace: 'Next' }] })).ok).toBe(true)
 })
 
+test('a sum in an Excel file of the chat takes in the row that it gets', async () => {
+  const { make, bytesOf, context } = chat()
+  context.fileOfChat = async id => ({ bytes: bytesOf(id), ext: 'xlsx' })
+  context.extract = async path => xlsxText(readFileSync(path))
+  await make({ path: 'a.xlsx', content: 'Day,Sold\nMon,3\nTue,4\nAll,=SUM(B2:B3)' })
+  const { text } = await make({ file: 'w1', edits: [{ find: 'Tue,4', replace: 'Tue,4\nWed,5' }] })
+  expect([text.includes('=SUM(B2:B4) → 12'), xlsxText(bytesOf('w2'))]).toEqual([
+    true,
+    expect.stringContaining('All\t12'),
+  ])
+})
+
 test('what new formulas come to in an attached Excel file is told, and that its dates are texts', async () => {
   const { make, context } = chat()
   const { file } = await writeWorkbook('Day,Sold\n3/4/2026,3\n5/4/2026,4')

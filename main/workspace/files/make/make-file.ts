@@ -19,7 +19,7 @@ import { deniedText } from '../../approve-action'
 import { inOwnFolder } from '../../disk/own-folder'
 import { failureText } from '../../failure-text'
 import type { FileToolContext } from '../../file-tool'
-import { isMadeOfText } from '../../pages/page-source'
+import { hasPageSource } from '../../pages/page-source'
 import { workOnFile } from '../../work-on-file'
 import { editFile } from '../edit/edit-file'
 import { pictureLimitArguments, trackChanges } from '../file-tool-defs'
@@ -72,9 +72,9 @@ async function make(args: Record<string, unknown>, context: MakingContext): Prom
   const own = edits.length > 0 ? asChangeable(called) : called
   const name = nameIn(args) || own
   const isCopy = args.content == null && edits.length === 0 && !args.pixels && !args.max_kb
-  const isKept = args.track === true || (/\.xlsx$/i.test(own) && /\.csv$/i.test(name)) // its formulas have results there
-  // Made anew, it would lose what the user has changed since in Word or Excel.
-  const isTheirs = !!made && /\.(?:docx|xlsx)$/i.test(own) && isChanged(made, context.attachments)
+  const isKept = args.track === true || /\.xlsx$/i.test(own)
+  // Made anew, it would lose what the user has changed since in Word.
+  const isTheirs = !!made && /\.docx$/i.test(own) && isChanged(made, context.attachments)
   const text = isKept || isTheirs ? null : await textOf(made?.source ?? found?.source, context)
   // What the user has sent needs not be given back as it is. What was made, they may not find again.
   const isSent = !made && !from.includes('/')
@@ -179,7 +179,7 @@ function write(
 async function keep(name: string, bytes: Uint8Array, content: string | undefined, context: MakingContext) {
   const { files } = context
   const src = await storeFile(context, name, bytes)
-  const isPrinted = content !== undefined && isMadeOfText(name)
+  const isPrinted = content !== undefined && hasPageSource(name)
   const source = isPrinted ? await storeFile(context, 'source.html', Buffer.from(content)) : src
   const id = `w${Math.max(0, ...files.map(file => Number(file.id.slice(1)))) + 1}`
   const file: MadeFile = { id, name, src, bytes: bytes.length, ...(content !== undefined && { source }) }

@@ -18,7 +18,7 @@ import { onOneLine } from '../../on-one-line'
 import { editPdf } from '../../pages/edit-pdf'
 import type { Printed } from '../../pages/folder-page'
 import { lastPageOf, proofOf, unshown } from '../../pages/look'
-import { keepPageSource } from '../../pages/page-source'
+import { hasPageSource, keepPageSource } from '../../pages/page-source'
 import { pageOf, printAs } from '../../pages/print'
 import { workOnFile } from '../../work-on-file'
 import { changeFile, type FileChange } from '../edit/change-file'
@@ -51,7 +51,7 @@ export async function writePage(
   const made = await printAs(extname(path), page, context)
   const about = { words: wordsIn(path, html), page: made.page ?? page, ...edit }
   const result = await savePrinted({ ...made, ...about }, path, context)
-  if (result.ok) await keepPageSource(made.bytes, html, context.backupDir)
+  if (result.ok && hasPageSource(path)) await keepPageSource(made.bytes, html, context.backupDir)
   return result
 }
 

@@ -24,8 +24,7 @@ export async function readDocument(file: FileToRead): Promise<ToolResult> {
   if (html !== null) {
     if (isSeen && kind === 'docx') return lookAtPdf(path, args, context, await wordFile({ html, path }, context))
     const source = `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`
-    const part = await withFormulas(partOf(path, source, args, wordsIn(path, html)), file)
-    return kind === 'xlsx' ? withAdvice(part, file) : part
+    return partOf(path, source, args, wordsIn(path, html))
   }
   try {
     const print = isSeen && context.see ? await printOf(file) : null
@@ -45,7 +44,7 @@ async function printOf({ path, context }: FileToRead) {
   return printFile(path, { bytes, ext: extname(path).slice(1).toLowerCase() }, '.pdf', context)
 }
 
-/** A sheet's text has only their results, and that of one made here only the formulas. */
+/** A sheet's text has only their results. */
 async function withFormulas(part: ToolResult, { path, context }: FileToRead): Promise<ToolResult> {
   if (fileKind(path) !== 'xlsx') return part
   const bytes = await readForModel(path, context, largestText)
