@@ -7,7 +7,7 @@ const sheet = (name: string, rows: string) => `--- 工作表：${name} ---\n${ro
 test.each<[string, string, string, ...string[]]>([
   ['a.csv', `Date,What,Amount\n${payments}`, 'tesco', 'a.csv 2: Amount -0.30'],
   ['a.csv', payments, '', 'a.csv 3: 3 -5.30'],
-  ['a.csv', 'Name,Pay,Account\nA,"£1,200.50",12345678\nB,£99,12345679\nTotal,"£1,299.50",', '', 'a.csv 2: Pay 1299.50'],
+  ['a.csv', 'Name,Pay,Account\nA,"£1,200.50",12345678\nB,£99,+441234\nTotal,"£1,299.50",', '', 'a.csv 2: Pay 1299.50'],
   ['a.csv', 'Datum;Betrag\n1.2.2026;-1.234,50\n2.2.2026;0,75', '', 'a.csv 2: Betrag -1233.75'],
   ['grouped.csv', 'Kunde;Umsatz\nA;1.200\nB;950\nC;13.500', '', 'grouped.csv 3: Umsatz 15650'],
   ['thousands.csv', 'Who;Sales\nA;1,200\nB;950\nC;13,500', '', 'thousands.csv 3: Sales 15650'],

@@ -70,8 +70,8 @@ function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums
 /** 1, 2, 3 … only number the rows. */
 const isCount = (numbers: number[]) => numbers.every((number, i) => number === (numbers[0] ?? 0) + i)
 
-/** Years, dates and the numbers of accounts are no amounts. */
-const isName = (cell: string) => /^(?:(?:19|20)\d\d|\d{6,})$/.test(cell)
+/** Years, dates and the numbers of accounts and phones are no amounts. */
+const isName = (cell: string) => /^(?:(?:19|20)\d\d|\+?\d{6,})$/.test(cell)
 
 const totals = [
   '(?:grand |sub-?|sous-)?totals?|sum|all|year|averages?|mean|合计|总计|小计|共计|平均(?:值|数)?',
