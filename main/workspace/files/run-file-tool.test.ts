@@ -186,7 +186,7 @@ test('what the user changed while they were asked is not overwritten', async () 
 })
 
 test('a file is written over only as the model has read it, so that the work of others stays', async () => {
-  const space = new Workspace({ 'a.txt': 'one\n', 'b.txt': 'by hand' })
+  const space = new Workspace({ 'a.txt': 'one\n', 'b.txt': 'by hand', 'c.db': Uint8Array.of(1, 0, 2) })
   space.context.known = new Set()
   const write = async (path: string, content: string) => (await space.run('write_file', { path, content })).ok
   expect(await write('b.txt', 'unread')).toBe(false)
@@ -201,7 +201,13 @@ test('a file is written over only as the model has read it, so that the work of 
   await space.run('move_file', { from: 'a.txt', to: 'c.txt' })
   expect(await write('c.txt', 'ONE\nby hand\n')).toBe(true)
   expect(await write('c.txt', 'all mine')).toBe(true)
-  expect(space.asked.filter(({ title }) => title.startsWith('覆盖'))).toHaveLength(2)
+
+  // Of what is no text, to know that is enough.
+  expect(await write('c.db', 'new')).toBe(false)
+  expect((await space.run('read_file', { path: 'c.db' })).text).toContain('可以整个覆盖')
+  expect(await write('c.db', 'new')).toBe(true)
+  expect(space.asked.filter(({ title }) => title.startsWith('覆盖'))).toHaveLength(3)
+  expect(space.asked.at(-1)).toMatchObject({ diff: [{ t: '@', s: expect.stringContaining('3 B') }, { t: '+' }] })
 })
 
 test('of changes made at the same time none is lost', async () => {

@@ -1,5 +1,6 @@
 import { sizeText } from '../../../shared/basics/format'
 import { wordsIn } from '../../../shared/basics/word-count'
+import { looksBinary } from '../../../shared/formats/older-encoding'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { extentText } from '../../../shared/workspace'
@@ -26,16 +27,16 @@ export const writeFile: FileTool = async (args, context) => {
   assertTextName(path, context)
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  const isLarge = before !== null && before.size > largestText
-  const bytes = before && !isLarge ? await readGuarded(path, roots, largestText) : null
+  const old = before && before.size <= largestText ? await readGuarded(path, roots, largestText) : null
+  const bytes = old && !looksBinary(old) ? old : null
   const words = wordsIn(path, content)
   const change = await workOnFile(
     'newContent',
     { op: 'write', bytes, content, marked: needsMark(path, context) },
     context.signal,
   )
-  if (isLarge) {
-    change.diff.unshift({ t: '@', s: translate('…原来的内容（{0}）太长，没有逐行比较', sizeText(Number(before.size))) })
+  if (before && !bytes) {
+    change.diff.unshift({ t: '@', s: translate('…原来的内容（{0}）没法逐行比较', sizeText(Number(before.size))) })
   }
   return changeFile(
     {

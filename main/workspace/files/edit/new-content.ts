@@ -26,8 +26,8 @@ export interface Edit {
 }
 
 /**
- * What a tool wants of a file. `bytes` is what it holds now; null for one that is new, or too large to be read. Programs
- * that open one that is `marked` miss its umlauts without a byte-order mark.
+ * What a tool wants of a file. `bytes` is what it holds now; null for one that is new, too large to be read, or no text.
+ * Programs that open one that is `marked` miss its umlauts without a byte-order mark.
  */
 export type Rewrite =
   | { op: 'write'; bytes: Uint8Array | null; content: string; marked: boolean }

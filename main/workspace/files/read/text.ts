@@ -22,7 +22,9 @@ export async function readText(file: FileToRead): Promise<ToolResult> {
   if (isPage) return lookAtWebPage(path, bytes, args, context)
   if (looksBinary(bytes)) {
     const ending = extname(path).slice(1).toLowerCase() || translate('无扩展名')
-    throw new ToolInputError(translate('这是二进制文件（{0}，{1}），无法作为文字读取', ending, sizeText(size)))
+    throw new ToolInputError(
+      translate('这是二进制文件（{0}，{1}），没有文字可读，但可以整个覆盖', ending, sizeText(size)),
+    )
   }
   return isLong ? partOfLong(file) : partOf(path, decodeTextBytes(bytes), args)
 }
