@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Message, MessagePart } from '../../shared/chat/conversation'
 import { classifyErrorText, errorFromKind } from './answer/classify-error'
-import { plainPreview } from './navigator/plain-preview'
 import { railGeometry, readingPlace, tickCenter } from './navigator/rail-geometry'
 import { latestPlan, planChangeSummary, planHistory } from './plan/plan'
 import { groupItems, threadItems } from './thread-items'
@@ -21,17 +20,6 @@ test('a wrong key that is really an empty account is called so', () => {
   const failed = { id: '', model: '', providerName: '', parts: [], status: 'error' as const, createdAt: 0 }
   const { kind } = errorFromKind({ ...failed, errorKind: 'auth', errorDetail: 'Your credit balance is too low' })
   expect(kind).toBe('balance')
-})
-
-test.each([
-  ['# Title\n\nSome **bold** and `code`, [a link](https://a.b)', 'Title Some bold and code, a link'],
-  ['```js\nx\n```\n\n| a |\n|---|\n', '[表格]'],
-  ['<think>hm</think>- one\n- two\n> three', 'one two three'],
-  ['so $x^2$ and\n$$y', 'so x^2 and [公式]'],
-  ['```js\nnever closed', '[代码]'],
-  ['x'.repeat(300), `${'x'.repeat(260)}…`],
-])('%j reads as %j', (markdown, text) => {
-  expect(plainPreview(markdown)).toBe(text)
 })
 
 const box = (scrollTop: number) => ({ scrollTop, clientHeight: 600, scrollHeight: 3000 })

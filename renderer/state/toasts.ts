@@ -31,7 +31,7 @@ export function showToast(
     setStoreState(({ toasts }) => ({
       toasts: [
         ...toasts,
-        { id, text, kind, ...(action && { action }), ...(of && { of }), ...(life >= 60_000 && { closable: true }) },
+        { id, text, kind, ...(action && { action }), ...(of && { of }), ...(life >= 10_000 && { closable: true }) },
       ],
     }))
   endAfter(id, life)

@@ -2,6 +2,7 @@ import { lowerCaseId } from '../../../shared/basics/random-id'
 import { numberBetween } from '../../../shared/basics/values'
 import { nextCronMatch, parseCron } from '../../../shared/cron/cron'
 import type { ConversationCron, ConversationLoop } from '../../../shared/schedule'
+import { plainPreview } from '../../../shared/texts/plain-preview'
 import { translate } from '../../../shared/texts/translate'
 import { log } from '../../shell'
 import { ClockWatch } from '../clock-watch'
@@ -91,7 +92,7 @@ export class CronStore {
     const now = this.hooks.now()
     const id = lowerCaseId(8)
     const expression = wish.cron?.trim()
-    const title = wish.title?.trim().slice(0, 200)
+    const title = plainPreview(wish.title ?? '', 200)
     const recurring = Boolean(expression) && wish.recurring !== false
     const nextAt = expression ? firstTime({ id, cron: expression, recurring }, now) : fixedTime(wish.at, now)
     if (typeof nextAt === 'string') return nextAt

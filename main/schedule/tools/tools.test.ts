@@ -47,13 +47,13 @@ test('a reminder is set, listed and cancelled', async () => {
 test('a reminder for a time just past is refused, and one "in N minutes" comes to the second', async () => {
   const s = withTools()
   s.time += 26_000
-  const create = (cron: string) => s.call('cron_create', { cron, prompt: 'Tea', title: 'Tea', recurring: false })
+  const create = (cron: string) => s.call('cron_create', { cron, prompt: 'Tea', title: '**Tea**', recurring: false })
   expect(await create('0 8 2 6 *')).toMatchObject({ ok: false, text: 'Error: 这个时间已经过了：现在是 08:00:26。' })
   expect(await create('0 8 * * *')).toMatchObject({ meta: { nextAt: at('2025-06-03 08:00') } })
   expect(await create('1 8 1 5 *')).toMatchObject({ meta: { nextAt: at('2026-05-01 08:01') } })
   const nextAt = at('2025-06-02 08:03:26')
   expect(await create('in 3 minutes')).toMatchObject({ ok: true, meta: { nextAt, recurring: false } })
-  expect(s.crons.list()[0]?.nextAt).toBe(nextAt)
+  expect(s.crons.list()[0]).toMatchObject({ nextAt, title: 'Tea' })
 })
 
 test('a model is told how far off its time is, and when it comes again', async () => {

@@ -1,7 +1,7 @@
 import { isQueued, type MessageVariant, type TextPart } from '../../../shared/chat/conversation'
+import { plainPreview } from '../../../shared/texts/plain-preview'
 import { translate } from '../../../shared/texts/translate'
 import { toolStepTitle } from '../../content/steps/step-title'
-import { plainPreview } from '../navigator/plain-preview'
 
 /** Whoever wants more goes to the answer itself, which has headings, lists and tables to go by. */
 const mostSpoken = 1200

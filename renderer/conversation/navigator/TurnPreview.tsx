@@ -1,11 +1,11 @@
 import { oneLine } from '../../../shared/basics/values'
 import { activeVariant, type MessageVariant, wordsShown } from '../../../shared/chat/conversation'
 import { modelLabel } from '../../../shared/models/model-labels'
+import { plainPreview } from '../../../shared/texts/plain-preview'
 import { translate } from '../../../shared/texts/translate'
 import { formatTurnTime } from '../../content/texts/time-labels'
 import { AttachIcon } from '../../kit/icons'
 import { answerText, isMac } from '../../state'
-import { plainPreview } from './plain-preview'
 import type { Turn } from './turns'
 
 interface TurnPreviewProps {

@@ -388,7 +388,7 @@ test('what was to come at its time is told on the desktop, and in the window whi
   comesDue({ id: 'hourly', convId: other.convId, prompt: 'Look', kind: 'cron' })
   await pass()
   const run = requests().at(-1)
-  if (run) tell(run, text('It rains.'), done)
+  if (run) tell(run, text('It **[rains](https://lake.test)**.'), done)
   expect(practice.main.callsOf('notify').at(-1)).toEqual([
     expect.not.objectContaining({ hiddenOnly: expect.anything() }),
   ])

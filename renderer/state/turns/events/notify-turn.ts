@@ -1,7 +1,8 @@
-import { ellipsize, firstCharacters, oneLine } from '../../../../shared/basics/values'
+import { ellipsize, oneLine } from '../../../../shared/basics/values'
 import type { DesktopNote } from '../../../../shared/channels/application'
 import type { ReplyTarget } from '../../../../shared/chat/reply-target'
 import type { ChatEvent, ResumedEvent, TurnEvent } from '../../../../shared/chat/turn-events'
+import { plainPreview } from '../../../../shared/texts/plain-preview'
 import { translate } from '../../../../shared/texts/translate'
 import type { BrowserToolMeta } from '../../../../shared/tools/tool-cards'
 import { updateConversation, variantAt } from '../../conversations/conversation-cache'
@@ -41,11 +42,9 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
   // A monitor may report every minute.
   if (news.length && news.every(({ task, kind }) => task === 'monitor' && kind === 'event')) return
   const failed = event.type === 'error'
-  const said = answerText(variant).trim().slice(0, 2000).replace(/\s+/g, ' ')
+  const said = plainPreview(answerText(variant), news.length ? 100 : 140)
   const labels = news.map(({ label }) => label).join(translate('、'))
-  const result = news.length
-    ? `${labels} · ${firstCharacters(said, 100) || translate('有结果了')}`
-    : firstCharacters(said, 140) || translate('做完了')
+  const result = news.length ? `${labels} · ${said || translate('有结果了')}` : said || translate('做完了')
   const note = {
     title: failed ? translate('出错了 · {0}', conversation.title) : translate('做完了 · {0}', conversation.title),
     body: failed ? translate('没能完成：{0}', event.message) : result,
@@ -76,7 +75,7 @@ function tellHere({ convId, title, body }: DesktopNote & { convId: string }): vo
   const isOpen = currentId === convId && settingsTab === null
   if (isOpen && !streaming[convId]) return
   const action = isOpen ? undefined : { label: translate('打开'), run: () => void openConversation(convId) }
-  showToast(translate('{0}：{1}', title, ellipsize(oneLine(body), 100)), 'info', { action, of: convId, life: 60_000 })
+  showToast(translate('{0}：{1}', title, ellipsize(oneLine(body), 300)), 'info', { action, of: convId, life: 15_000 })
 }
 
 /** A notice on the desktop, where the user wants them. */

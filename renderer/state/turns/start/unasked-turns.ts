@@ -2,13 +2,14 @@
 
 import { monthLabel } from '../../../../shared/basics/format'
 import { randomId } from '../../../../shared/basics/random-id'
-import { ellipsize, firstCharacters, oneLine } from '../../../../shared/basics/values'
+import { ellipsize, oneLine } from '../../../../shared/basics/values'
 import type { Conversation, SentMessage } from '../../../../shared/chat/conversation'
 import { staysHere } from '../../../../shared/models/endpoints'
 import { resolveModelChoice } from '../../../../shared/models/model-choice'
 import { isChatModel } from '../../../../shared/models/model-kinds'
 import type { ModelChoice, ModelRef } from '../../../../shared/models/providers'
 import type { ConversationCron, ScheduledTask, ScheduleRun } from '../../../../shared/schedule'
+import { plainPreview } from '../../../../shared/texts/plain-preview'
 import { localeTag, translate } from '../../../../shared/texts/translate'
 import { appendExchange } from '../../conversations/append-exchange'
 import { putConversation, updateConversation } from '../../conversations/conversation-cache'
@@ -28,7 +29,7 @@ import { faultOf, startTurn, type TurnOptions } from './start-turn'
 
 /** A reminder comes on time, also while its conversation is busy or no model answers. */
 export function cronFired({ kind, convId, title, prompt }: ConversationCron): void {
-  if (kind === 'reminder') notifyEverywhere({ title: translate('提醒'), body: title ?? prompt, convId })
+  if (kind === 'reminder') notifyEverywhere({ title: translate('提醒'), body: title ?? plainPreview(prompt), convId })
 }
 
 /**
@@ -158,7 +159,7 @@ function startNotice({ task, due = Date.now(), catchUp }: ScheduleRun, convId: s
     title: translate(catchUp ? '补跑定时任务 · {0}' : '定时任务开始了 · {0}', task.name),
     body: catchUp
       ? translate('Tavrin 关着或电脑睡着时错过了 {0} 的这次，现在补上', missed)
-      : firstCharacters(oneLine(task.prompt), 140),
+      : plainPreview(task.prompt, 140),
     convId,
   }
 }

@@ -1,4 +1,5 @@
-import { translate } from '../../../shared/texts/translate'
+import { firstCharacters } from '../basics/values'
+import { translate } from './translate'
 
 /** A Markdown text as one line of plain words; what has no words is named. */
 export function plainPreview(markdown: string, limit = 260): string {
@@ -7,7 +8,7 @@ export function plainPreview(markdown: string, limit = 260): string {
     .replace(/(?:[\ue000-\ue003]\s*)+/g, run => ` ${nameOf(run)} `) // of several in a row the last one is named
     .replace(/\s+/g, ' ')
     .trim()
-  return text.length > limit ? `${text.slice(0, limit).trimEnd()}…` : text
+  return text.length > limit ? `${firstCharacters(text, limit).trimEnd()}…` : text
 }
 
 /** Enough to get past a long thought or some code at the start. */
