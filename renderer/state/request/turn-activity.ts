@@ -228,9 +228,9 @@ function folderLine(part: ToolPart): string {
   const check = toolMeta<VerifyMeta>(part, 'verify')
   if (check) return check.error ? '' : translate('Tavrin 自动检查：{0}', check.label)
   const file = toolMeta<FileChangeMeta>(part, 'fs')
-  if (file) return fileLine(file, part)
   const command = toolMeta<CommandMeta>(part, 'cmd')
-  return command ? commandLine(command, part) : ''
+  const line = file ? fileLine(file, part) : command ? commandLine(command, part) : ''
+  return line && line + takenBack(part)
 }
 
 const fileVerbs: Partial<Record<FileChangeMeta['op'], string>> = {
@@ -241,14 +241,12 @@ const fileVerbs: Partial<Record<FileChangeMeta['op'], string>> = {
   mkdir: '新建文件夹',
 }
 
-function fileLine(meta: FileChangeMeta, part: ToolPart): string {
-  const { op, path, to = '', created, undone, error } = meta
-  const { status } = part
+function fileLine(meta: FileChangeMeta, { status }: ToolPart): string {
+  const { op, path, to = '', created, error } = meta
   const verb = translate(op === 'write' && created ? '新建' : (fileVerbs[op] ?? ''))
   if (!verb) return ''
   if (status === 'denied') return translate('{0} {1}（用户拒绝）', verb, path)
   if (error || status === 'error') return failed(`${verb} ${path}`, error)
-  if (undone) return `${verb} ${path}${takenBack(part)}`
   if (op === 'write' || op === 'edit') return translate('{0} {1}（{2}）', verb, path, extentText(meta))
   if (op === 'move') return translate('移动 {0} → {1}', path, to)
   return `${verb} ${path}`
@@ -258,12 +256,10 @@ function failed(step: string, error = ''): string {
   return translate('{0}：失败（{1}）', step, ellipsize(error, 120) || translate('出错了'))
 }
 
-function commandLine({ command, exitCode, bg, undone, error }: CommandMeta, part: ToolPart): string {
-  const { name, status } = part
+function commandLine({ command, exitCode, bg, error }: CommandMeta, { name, status }: ToolPart): string {
   const verb = name === 'monitor' ? translate('监视') : translate('运行')
   if (status === 'denied') return translate('{0} `{1}`（用户拒绝）', verb, command)
-  if (error) return failed(`${verb} \`${command}\``, error) + takenBack(part)
-  if (undone) return `${verb} \`${command}\`${takenBack(part)}`
+  if (error) return failed(`${verb} \`${command}\``, error)
   const code = typeof exitCode === 'number' ? translate('退出码 {0}', exitCode) : undefined
   if (!bg) return translate('运行 `{0}`（{1}）', command, code ?? translate('超时'))
   const ended = bg.stopped ? translate('已停止') : (code ?? translate('已结束'))

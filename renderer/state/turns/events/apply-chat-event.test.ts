@@ -21,6 +21,16 @@ function play(events: TurnEvent[], variant = newVariant('model', 'Service', 0)):
   }, variant)
 }
 
+test('what the user took back of a command that goes on stays so until it has changed more', () => {
+  const update = (meta: object): TurnEvent => ({ type: 'tool_update', id: 'a', meta: { kind: 'cmd', ...meta } })
+  const changes = [{ op: 'write', path: '/a.txt', at: 1 }]
+  const events = [call('a', 'run_command'), end('a'), update({ changes, undone: true })]
+  const after = (meta: object) => play([...events, update(meta)]).parts
+  for (const meta of [{ changes }, {}]) expect(after(meta)).toMatchObject([{ meta: { changes, undone: true } }])
+  const more = { changes: [{ ...changes[0], after: 'new' }] }
+  expect(after(more)).toEqual([expect.objectContaining({ meta: { kind: 'cmd', ...more } })])
+})
+
 const cases: [string, TurnEvent[], object][] = [
   [
     'a service that was away and answers again is no longer waited for',

@@ -7,11 +7,14 @@ import {
   type ReasoningPart,
   type TextPart,
   type ToolPart,
+  toolMeta,
   type VariantUsage,
 } from '../../../../shared/chat/conversation'
 import type { GenJobEvent, GenPart, GenStartEvent } from '../../../../shared/chat/generation'
 import type { AgentEvent, ResumedEvent, TurnEvent } from '../../../../shared/chat/turn-events'
 import { withoutRedrawn } from '../../../../shared/model-texts/redrawn-lines'
+import type { ToolMeta } from '../../../../shared/tools/tool'
+import type { CommandMeta } from '../../../../shared/workspace'
 import { isUndone } from '../../conversations/message-parts'
 import { without } from '../../records'
 import { closeReasoning, settleToolsOnStop } from './settle-parts'
@@ -100,9 +103,7 @@ const changes: {
     }),
   tool_meta: (variant, { id, meta }) =>
     withTool(variant, id, part => (part.status === 'running' ? { ...part, meta } : part)),
-  // The main process doesn't know what the user took back meanwhile.
-  tool_update: (variant, { id, meta }) =>
-    withTool(variant, id, part => ({ ...part, meta: isUndone(part) ? { ...meta, undone: true } : meta })),
+  tool_update: (variant, { id, meta }) => withTool(variant, id, part => ({ ...part, meta: withUndone(part, meta) })),
   tool_wait: (variant, { id, approval }) => withTool(variant, id, part => ({ ...part, status: 'waiting', approval })),
   tool_resume: (variant, { id }) =>
     withTool(variant, id, part =>
@@ -260,6 +261,16 @@ function toolAt(variant: MessageVariant, id: string): ToolPart | undefined {
 
 function genAt(variant: MessageVariant, id: string): GenPart | undefined {
   return variant.parts.find((part): part is GenPart => part.type === 'gen' && part.id === id)
+}
+
+/**
+ * The main process doesn't know what the user has taken back while a command goes on. That stays so until the command has
+ * changed more.
+ */
+function withUndone(part: ToolPart, meta: ToolMeta): ToolMeta {
+  const { changes } = toolMeta<CommandMeta>(part, 'cmd') ?? {}
+  const undone = { changes, ...meta, undone: true }
+  return isUndone(part) && JSON.stringify(undone.changes) === JSON.stringify(changes) ? undone : meta
 }
 
 function withTool(variant: MessageVariant, id: string, change: (part: ToolPart) => ToolPart): MessageVariant {
