@@ -923,6 +923,7 @@ test.skipIf(lacks.shell)(
       ...harmless,
       'archives/a.zip': 'a',
       'scripts/tidy.sh': loses['tidy.sh'],
+      tidy: 'rm -rf archives\n',
     })
     chmodSync(join(root, 'scripts/tidy.sh'), 0o755)
     const judged = (names: string[]) => Promise.all(names.map(name => isSafeCommand(`bash ${name}`, root, [root])))
@@ -930,7 +931,7 @@ test.skipIf(lacks.shell)(
     expect(await judged(asked)).toEqual(asked.map(() => false))
     expect(await judged(Object.keys(harmless))).toEqual([true, true])
 
-    const lines = ['./scripts/tidy.sh', 'cd scripts && . tidy.sh', 'env A=1 sh scripts/tidy.sh | cat']
+    const lines = ['./tidy', './scripts/tidy.sh', 'cd scripts && . tidy.sh', 'env A=1 sh scripts/tidy.sh | cat']
     for (const line of lines) {
       const { safe, written } = await judgeCommand(line, root, [root])
       expect([line, safe, written.map(one => one.path)]).toEqual([line, false, [join(root, 'archives')]])

@@ -126,7 +126,7 @@ export class Line {
     if (this.effort >= mostEffort) throw new MustAsk()
   }
 
-  /** Nobody knows which file `bash "$(ls)"` runs. `shell`: a shell is told to. Otherwise the first line has to name one. */
+  /** Nobody knows which file `bash "$(ls)"` runs. `shell`: a shell is told to. Otherwise its first line may name another. */
   noteScript(name: string, words: readonly string[], folders: readonly string[], shell: boolean): void {
     if (this.isPowerShell) return
     const named = folders.map(folder => ({ folder, place: resolve(folder, name.replace(/^~(?=\/)/, homedir())) }))
@@ -134,7 +134,7 @@ export class Line {
       for (const path of placesNamed(place)) {
         const stats = statsOf(path)
         const text = stats?.isFile() && stats.size <= longestScript ? (textOfFile(path) ?? '') : ''
-        if (text && (shell || /^#!.*\b(?:ba|da|a|z|k)?sh\b/.test(text)))
+        if (text && (shell || /^#!.*\b(?:ba|da|a|z|k)?sh\b|^(?!#!|.*\0)/.test(text)))
           this.scripts.push({ path, words, folder, text })
       }
   }

@@ -82,6 +82,11 @@ export async function notStored(folder: string, asked: readonly string[]): Promi
   return entries.map(entry => resolve(folder, top.out.trim(), entry.slice(3)))
 }
 
+/** The same of all that a repository holds. */
+export async function notStoredAround(folder: string): Promise<string[] | null> {
+  return (await programsNamedIn(folder)).length === 0 ? notStored(folder, ['--', ':/']) : null
+}
+
 /** For a look at a repository, git also looks at those within it, each with its own settings. */
 async function programsBelow(folder: string, above: readonly string[]): Promise<string[]> {
   const { out } = await runGit(['-c', 'core.fsmonitor=false', 'ls-files', '--stage', '-z', ':/'], folder)

@@ -74,11 +74,14 @@ test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was a
     'for f in old; do echo x > "$f.txt"; done',
     'ls old.txt | while read f; do echo x > "$f"; done',
     "find . -name 'old*' -exec cp new.txt {} ';'",
+    'for f in new.txt old.txt; do mv "$f" "$(echo all).txt"; done',
+    'node tidy.js',
   ]
   const files = { 'old.txt': 'old\n', 'new.txt': 'new\n', 'from/old.txt': 'other\n' }
   const diff = '--- a/old.txt\n+++ b/old.txt\n@@ -1 +1 @@\n-old\n+new\n'
+  const code = 'const fs = require("fs"); fs.rmSync("from", { recursive: true }); fs.writeFileSync("old.txt", "")'
   const outcomes = lines.map(async line => {
-    const space = new Workspace({ ...files, '1.diff': diff })
+    const space = new Workspace({ ...files, '1.diff': diff, 'tidy.js': code })
     symlinkSync('old.txt', space.path('link.txt'))
     const { run, undoing } = chatIn(space)
     const changes = await run(line)

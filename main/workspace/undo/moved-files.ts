@@ -47,7 +47,7 @@ async function versionsOf(paths: readonly string[]): Promise<[version: string, p
 }
 
 /** Files and folders, those further up first. */
-async function itemsIn(folders: readonly string[]): Promise<string[]> {
+export async function itemsIn(folders: readonly string[]): Promise<string[]> {
   const items = new Set<string>()
   const open = [...folders]
   for (const folder of open) {

@@ -15,11 +15,12 @@ import { failureText } from '../failure-text'
 import { skippedFolders } from '../files/search/skipped-folders'
 import { backupFile } from './backups'
 import { watchMoves } from './moved-files'
+import { type Copy, keepSpares } from './spare-copies'
 
 /** Nobody waits for the copies of more before a command. */
 const mostFiles = 500
 
-const noMoves = async (): Promise<RewindEntry[]> => []
+const nothing = async () => []
 
 interface Place {
   roots: readonly string[]
@@ -30,7 +31,8 @@ interface Place {
 
 /**
  * The files that a command overwrites or deletes. They are copied before it runs, so that the user can take that back. Of
- * whole folders, only what isn't too much. Of files that it only moves, the old names are enough.
+ * whole folders, only what isn't too much. Of files that it only moves, the old names are enough. What its line doesn't show
+ * is seen when it has ended.
  */
 export class OverwrittenFiles {
   /** Those that hold something else by now, each with its copy. */
@@ -40,8 +42,9 @@ export class OverwrittenFiles {
   private written: readonly Written[] = []
   private onlyLooks = false
   private found = new Map<string, BigIntStats>()
-  private copies: (RewindEntry & { backup: string })[] = []
-  private movesSince = noMoves
+  private copies: Copy[] = []
+  private movesSince: () => Promise<RewindEntry[]> = nothing
+  private unseenSince: (moves: readonly RewindEntry[]) => Promise<Copy[]> = nothing
 
   constructor(private readonly place: Place) {}
 
@@ -86,11 +89,21 @@ export class OverwrittenFiles {
       at,
     }))
     this.changes = this.copies // until more is known
-    if (!this.onlyLooks) this.movesSince = await watchMoves([cwd, ...this.place.roots], this.place)
+    if (this.onlyLooks) return
+    const folders = [cwd, ...this.place.roots]
+    this.unseenSince = await keepSpares(folders, this.place, this.found)
+    this.movesSince = await watchMoves(folders, this.place)
   }
 
   /** Looks at what has become of them. `isOver`: the command has ended. */
   async look(isOver: boolean): Promise<void> {
+    const moves = isOver ? await this.movesSince() : []
+    const unseen = await this.unseenSince(moves)
+    // By the end of one that goes on, the user may have moved and changed others himself.
+    this.movesSince = nothing
+    this.unseenSince = nothing
+    this.copies = [...this.copies, ...unseen]
+    this.written = [...this.written, ...unseen]
     const now = await sideBySide(this.copies, async copy => {
       const after = await contentHash(copy.path)
       return after === (await contentHash(copy.backup)) ? [] : [{ ...copy, ...(after !== null && { after }) }]
@@ -98,10 +111,7 @@ export class OverwrittenFiles {
     this.changes = now.flat()
     const sizes = await Promise.all(this.changes.map(({ path }) => statOf(path).catch(() => null)))
     this.emptied = this.changes.flatMap(({ path }, i) => (sizes[i]?.size === 0n ? path : []))
-    if (!isOver) {
-      this.movesSince = noMoves // by its end the user may have moved files himself
-      return
-    }
+    if (!isOver) return
     const { left } = this.place
     const versions = async (paths: string[]) =>
       (await sideBySide(paths, path => statOf(path).catch(() => null))).flatMap(file => (file ? versionOf(file) : []))
@@ -110,7 +120,6 @@ export class OverwrittenFiles {
     const isChanged = new Set(this.changes.map(({ path }) => path))
     const same = this.copies.filter(({ path }) => !isChanged.has(path))
     for (const version of await versions(same.map(({ path }) => path))) left.delete(version)
-    const moves = await this.movesSince()
     const isMoved = new Set(moves.map(({ path }) => path))
     this.changes = [...this.changes.filter(({ path }) => !isMoved.has(path)), ...moves]
   }
