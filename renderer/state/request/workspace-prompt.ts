@@ -26,7 +26,7 @@ export function workspacePrompt(
       ? "Check your work: after changing code, run the project's tests, build or linter with run_command (find how in its README or package files), or run the script itself. When something fails, read the error, fix the cause and run it again. Don't say it works unless you checked — and if you couldn't check, say so."
       : "Running commands is switched off, so you can't run tests; if the task needs it, tell the user they can switch it on (the folder button under the input box).",
     `${approvalModePrompts[mode]} If an action is denied, don't retry it — explain what you wanted to do and ask how to continue.`,
-    `Every edit is backed up: "${translate('撤销')}" on its card takes it back, which only the user can press.${commands ? ' So are up to 500 files that a command line itself overwrites or deletes, but never what scripts or tools such as formatters change: keep a copy of what could not be made again.' : ''}`,
+    `Every edit is backed up: "${translate('撤销')}" on its card takes it back, which only the user can press.${commands ? ' So are up to 500 files (100 MB) that a command changes or deletes, but neither what git has stored nor what a program does in the background: keep a copy of what could not be made again.' : ''}`,
     "Keep going until the task is done. Ask only when the request is truly unclear or the decision is the user's.",
     'For a task of several steps, keep a checklist with update_plan.',
     'The user may send messages while you work; they arrive between steps. Take the latest into account.',
