@@ -6,7 +6,7 @@ import { xlsxText } from '../../../renderer/documents/sheets/xlsx'
 import type { WriteApproval } from '../../../shared/tools/tool'
 import { Workspace } from '../../workspace/workspace.fixture'
 import { WorkbookText } from './edit-workbook'
-import { toldFormulas } from './formulas/told-formulas'
+import { toldBesideText, toldFormulas } from './formulas/told-formulas'
 import { workbookPage } from './workbook-page'
 import { writeWorkbook } from './write-workbook'
 
@@ -238,6 +238,18 @@ test.each<[what: string, put: [old: string, next: string], sheet: string, cells:
   const { edit, part } = await cashBook()
   expect((await edit(...put)).sheets.replace(/\t+\n/g, '\n')).toContain(sheet)
   expect(part('xl/worksheets/sheet1.xml')).toMatch(new RegExp(`sqref="${cells}"><cfRule[^/]*<formula>B2&lt;0<`))
+})
+
+test('the colour rules of a file are told, and are changed and taken away by their lines', async () => {
+  const { edit, part, path } = await cashBook()
+  await edit('Out\t-2', 'In\t1\nOut\t-2')
+  const told = 'B2:B6 if B2<0 {color: #FF0000}'
+  expect(await toldBesideText(readFileSync(path))).toContain(`Cash: \`${told}\``)
+  await edit(told, 'B2:B6 if B2<-2 {color: blue}\nA2:B6 if $B2>5 {bold}')
+  const rules = () => [...part('xl/worksheets/sheet1.xml').matchAll(/sqref="([^"]*)"><cfRule[^/]*<formula>([^<]*)/g)]
+  expect(rules().map(([, ...rule]) => rule.join(' '))).toEqual(['B2:B6 B2&lt;-2', 'A2:B6 $B2&gt;5'])
+  await edit('B2:B6 if B2<-2 {color: blue}\n', '')
+  expect(rules().map(([, ...rule]) => rule.join(' '))).toEqual(['A2:B6 $B2&gt;5'])
 })
 
 test.each<[what: string, put: [old: string, next: string], formulas: string[]]>([

@@ -4,6 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { arrange } from './arrange/arrange'
+import { colorRules, dropColorRule } from './arrange/color-rules'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
 import { cellOf } from './cells/cell-values'
@@ -16,7 +17,7 @@ import { renewTitles } from './formulas/table-titles'
 import { rewriteRows, textRows } from './rows/rewrite-rows'
 import { tidyRows } from './rows/tidy-rows'
 import { type Piece, writtenPiece } from './rows/written-piece'
-import { type SheetWishes, takeRules } from './rules'
+import { isRule, type SheetWishes, takeRules } from './rules'
 import { type Cell, storedText } from './sheet-xml'
 import { type Sheet, WorkbookFile } from './workbook-file'
 import { addTables } from './write-workbook'
@@ -26,6 +27,11 @@ interface Table {
   lines: string[]
 }
 
+interface KnownTable extends Table {
+  /** The colour rules that stand above its lines, and their markup. */
+  rules: ReadonlyMap<string, string>
+}
+
 /** The user's own Excel file, of which only what a new text says is changed. */
 export class WorkbookText {
   /** The sheets that the new text has changed or added. */
@@ -33,15 +39,26 @@ export class WorkbookText {
 
   private constructor(
     private readonly book: WorkbookFile,
-    private readonly tables: Table[],
+    private readonly tables: KnownTable[],
     readonly text: string,
   ) {}
 
-  /** `text` is what the model has read of it. Null for what is no Excel file. */
-  static async open(bytes: Buffer, text: string): Promise<WorkbookText | null> {
+  /**
+   * `text` is what the model has read of it. Where the piece that it changes has rules, those of the file stand there, too.
+   * Null for what is no Excel file.
+   */
+  static async open(bytes: Buffer, text: string, piece = ''): Promise<WorkbookText | null> {
     const book = await WorkbookFile.open(bytes)
-    const tables = tablesOf(text)
-    return book && book.sheets.length === tables.length ? new WorkbookText(book, tables, text) : null
+    if (!book) return null
+    const rules = book.sheets.map(sheet => colorRules(sheet, book))
+    let sheet = 0
+    const withRules = (name: string) => [name, ...(rules[sheet++]?.keys() ?? [])].join('\n')
+    const whole = piece.split('\n').some(isRule) ? text.replace(/^--- (?:工作表：)?.* ---$/gm, withRules) : text
+    const tables = tablesOf(whole).map(({ name, lines }, i) => {
+      const shown = [...(rules[i] ?? [])].filter(([line]) => lines.includes(line))
+      return { name, rules: new Map(shown), lines: lines.slice(shown.length) }
+    })
+    return book.sheets.length === tables.length ? new WorkbookText(book, tables, whole) : null
   }
 
   get note(): string {
@@ -66,8 +83,9 @@ export class WorkbookText {
     const [before = '', after, ...others] = this.text.split(old)
     if (after !== undefined) return others.length > 0 ? null : { before, old, next, after }
     const rows = this.book.sheets.flatMap((sheet, i) => {
-      const known = textRows(sheet, this.tables[i]?.lines ?? [])
-      return [undefined, ...known.map(({ row }) => row), undefined] // between its name and the empty line below it
+      const { lines = [], rules } = this.tables[i] ?? {}
+      const above = ['', ...(rules?.keys() ?? [])].map(() => undefined) // its name and rules
+      return [...above, ...textRows(sheet, lines).map(({ row }) => row), undefined]
     })
     const lines = this.text.split('\n').map((text, i) => ({
       cells: text.split('\t'),
@@ -93,8 +111,12 @@ export class WorkbookText {
     let isChanged = kept.length < next.length
     for (const [i, sheet] of [...book.sheets].entries()) {
       const [old, table] = [tables[i], kept[i]]
-      if (!old || !table || (table.name === old.name && table.lines.join('\n') === old.lines.join('\n'))) continue
-      const { rows, wishes } = takeRules(table.lines, new Set(old.lines))
+      if (!old || !table) continue
+      const lines = table.lines.filter(line => !old.rules.has(line))
+      const gone = [...old.rules].filter(([line]) => !table.lines.includes(line))
+      if (table.name === old.name && lines.join('\n') === old.lines.join('\n') && gone.length === 0) continue
+      for (const [, markup] of gone) dropColorRule(sheet, markup)
+      const { rows, wishes } = takeRules(lines, new Set(old.lines))
       if (rows.join('\n') !== old.lines.join('\n')) {
         const cells = await rewriteRows(book, sheet, old.lines, rows, unwritten)
         for (const cell of cells ?? []) changed.add(cell)
@@ -109,7 +131,7 @@ export class WorkbookText {
       arranged.set(sheet, wishes)
       this.changed.push(sheet)
       if (table.name !== old.name) await renameSheet(book, sheet, table.name)
-      if (rows.length < table.lines.length || table.name !== old.name) isChanged = true
+      if (rows.length < lines.length || table.name !== old.name || gone.length > 0) isChanged = true
     }
     if (!isChanged) {
       throw new ToolInputError(translate('这些格子里是公式，会自己算出来。要换公式，请写 =…'))

@@ -56,7 +56,7 @@ function addConditionalLook(
   xml: SheetXml,
   styles: Styles,
 ): void {
-  const priority = (xml.rest.match(/<cfRule\s/g)?.length ?? 0) + 1
+  const priority = Math.max(0, ...[...xml.rest.matchAll(/\spriority="(\d+)"/g)].map(([, place]) => Number(place))) + 1
   const rule = el(
     'cfRule',
     { type: 'expression', dxfId: styles.rule(look), priority },

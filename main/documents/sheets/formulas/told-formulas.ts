@@ -2,6 +2,7 @@ import { ellipsize } from '../../../../shared/basics/values'
 import { columnName } from '../../../../shared/sheets/formula'
 import { formatNumber } from '../../../../shared/sheets/number-format'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
+import { colorRules } from '../arrange/color-rules'
 import { type Cell, isNumberCell, isTextCell, storedText, styleOf } from '../sheet-xml'
 import { WorkbookFile } from '../workbook-file'
 import { formulaOf } from './cell-formulas'
@@ -34,6 +35,18 @@ export async function toldFormulas([bytes, before]: [Uint8Array, before?: Uint8A
   ]
     .filter(Boolean)
     .join('. ')
+}
+
+/** What the text of an Excel file leaves out. Who changes it can name the rules as lines of that text. */
+export async function toldBesideText(bytes: Uint8Array): Promise<string> {
+  const book = await bookIn(bytes)
+  if (!book) return ''
+  const rules = book.sheets.flatMap(sheet => {
+    const lines = [...colorRules(sheet, book).keys()].slice(0, mostTold)
+    return lines.length > 0 ? `${sheet.name}: ${lines.map(line => `\`${line}\``).join(', ')}` : []
+  })
+  const told = rules.length > 0 && `Colour rules, which edit_file can change: ${rules.join('; ')}`
+  return [told, await toldFormulas([bytes])].filter(Boolean).join('. ')
 }
 
 async function bookIn(bytes: Uint8Array): Promise<WorkbookFile | null> {

@@ -62,6 +62,7 @@ export function writtenPiece(lines: readonly ReadLine[], old: string, next: stri
 
 /** What a cell says, however it is written: 1,200 is 1200. */
 function meaningOf(text: string): string {
+  if (isRule(text)) return text.slice(0, text.lastIndexOf('{')).trim()
   try {
     const { value, isFormula } = cellOf(text.replace(/^--- 工作表：/, '--- '))
     return isFormula ? `=${value}` : value

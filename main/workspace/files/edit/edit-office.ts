@@ -78,9 +78,10 @@ async function editSlides(edit: OfficeEdit, file: Buffer): Promise<EditedFile | 
 }
 
 async function editWorkbook(edit: OfficeEdit, file: Buffer): Promise<EditedFile | null> {
-  const { path, text: before } = edit
-  const book = await WorkbookText.open(file, before)
+  const { path } = edit
+  const book = await WorkbookText.open(file, edit.text, edit.old)
   if (!book) return null
+  const before = book.text
   const [old, next] = book.wholeRows(edit.old, edit.next)
   const change = newContent({ op: 'edit', ...edit, bytes: Buffer.from(before), old, next })
   const after = decodeTextBytes(change.bytes)

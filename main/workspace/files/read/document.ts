@@ -30,7 +30,7 @@ export async function readDocument(file: FileToRead): Promise<ToolResult> {
     const print = isSeen && context.see ? await printOf(file) : null
     if (print) return await lookAtPdf(path, args, context, { print: print.bytes })
     const part = partOf(path, await documentText(path, context), args)
-    if (!isSeen) return withAdvice(await withFormulas(part, file), file)
+    if (!isSeen) return withAdvice(await withRules(part, file), file)
     return { ...part, text: `${translate('这种文件画不出来，只能读到文字，看不到排版和图片。')}\n${part.text}` }
   } catch (error) {
     if (kind !== 'pdf') throw error
@@ -44,11 +44,10 @@ async function printOf({ path, context }: FileToRead) {
   return printFile(path, { bytes, ext: extname(path).slice(1).toLowerCase() }, '.pdf', context)
 }
 
-/** A sheet's text has only their results. */
-async function withFormulas(part: ToolResult, { path, context }: FileToRead): Promise<ToolResult> {
+async function withRules(part: ToolResult, { path, context }: FileToRead): Promise<ToolResult> {
   if (fileKind(path) !== 'xlsx') return part
   const bytes = await readForModel(path, context, largestText)
-  const told = await workOnFile('toldFormulas', [bytes], context.signal)
+  const told = await workOnFile('toldBesideText', bytes, context.signal)
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
 }
 
