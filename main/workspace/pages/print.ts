@@ -1,5 +1,4 @@
-import { writeFile } from 'node:fs/promises'
-import { basename, extname, join } from 'node:path'
+import { basename, extname } from 'node:path'
 import { fileFacts, fileKind, isWebPage } from '../../../shared/formats/file-kinds'
 import { looksBinary } from '../../../shared/formats/older-encoding'
 import { pagesInTiff } from '../../../shared/formats/tiff'
@@ -11,12 +10,13 @@ import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { formulasAsText } from '../../documents'
 import { heicToJpeg, probeMedia } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
-import { inOwnFolder } from '../disk/own-folder'
+import { textIn } from '../disk/document-text'
 import type { FileToolContext } from '../file-tool'
 import { tableFile } from '../tables/table-file'
 import { resolveToolPath } from '../tool-path'
 import { workOnFile } from '../work-on-file'
 import { convertOffice } from './convert-office'
+import { cutWords } from './cut-words'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
 import { withFormulas } from './formulas'
 import { isMadeOfText } from './page-source'
@@ -31,7 +31,8 @@ export function printPage(page: FolderPage, context: FileToolContext): Promise<P
       for (const link of [...document.links])
         if (link.host === location.host && !link.getAttribute('href').startsWith('#')) link.removeAttribute('href')`
     await drawn.run(script, { isolated: true })
-    return { bytes: await drawn.print({ paper: a4 }), missing }
+    const bytes = await drawn.print({ paper: a4 })
+    return { bytes, missing, note: await cutWords(drawn, bytes, context) }
   })
 }
 
@@ -126,18 +127,6 @@ async function asCsv(file: { bytes: Uint8Array; ext: string }, context: FileTool
   const rows = sheets[0]?.map(row => row.map(cell => cell.replaceAll('↵', '\n'))) ?? []
   const note = sheets.length > 1 ? translate('。只有第一张有内容的工作表') : ''
   return { bytes: tableFile(rows, context), missing: [], note }
-}
-
-async function textIn(
-  { bytes, ext }: { bytes: Uint8Array; ext: string },
-  { extract }: FileToolContext,
-): Promise<string> {
-  const { text } = await inOwnFolder('', async folder => {
-    const file = join(folder, `file.${ext}`)
-    await writeFile(file, bytes, { mode: 0o600 })
-    return { text: await extract(file) }
-  })
-  return text
 }
 
 /** Of a side: for its shape alone, no picture is made smaller. */

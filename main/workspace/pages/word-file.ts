@@ -31,7 +31,7 @@ export function wordFile(page: FolderPage, context: FileToolContext): Promise<Pr
 }
 
 /** The page's own rules for its paper are known best from a print. */
-function sheetOf(pdf: Uint8Array): WrittenPage['size'] {
+export function sheetOf(pdf: Uint8Array): WrittenPage['size'] {
   const [, width, height] = /MediaBox\s*\[\s*0 0 ([\d.]+) ([\d.]+)/.exec(Buffer.from(pdf).toString('latin1')) ?? []
   return { width: Number(width) / 0.75, height: Number(height) / 0.75 }
 }
