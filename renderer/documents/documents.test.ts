@@ -588,6 +588,16 @@ test('PDFs of different lengths are read at the same time', async () => {
   expect(texts.map(text => text.match(/Page \d of \d/g))).toEqual(books)
 })
 
+test('the text of a PDF tells which numbers are printed on its pages', async () => {
+  const labels = '/Type /Catalog /PageLabels << /Nums [0 << /S /r >> 1 << /S /D /St 2 >> 2 << /S /D >>] >>'
+  const pages = Buffer.from(pdfOf(['Preface', 'Second', 'Words'])).toString('latin1')
+  const text = await extractText(
+    'a.pdf',
+    new Uint8Array(Buffer.from(pages.replace('/Type /Catalog', labels), 'latin1')),
+  )
+  expect(text.match(/^---.*/gm)).toEqual(['--- 第 1 页（印着 i） ---', '--- 第 2 页 ---', '--- 第 3 页（印着 1） ---'])
+})
+
 test('of a long PDF the beginning attaches, and a tool reads it to its end', async () => {
   fakeBridge({ saveAttachment: () => 'stored' })
   const full = `\n${'x'.repeat(90)}`.repeat(50)

@@ -78,7 +78,13 @@ export async function pdfText(
       texts.push(text.trim())
     }
     if (!texts.some(Boolean)) throw new Error(translate('这个 PDF 没有可提取的文字（可能是扫描件）'))
-    const text = texts.map((page, i) => translate('--- 第 {0} 页 ---\n{1}', i + 1, page)).join('\n\n')
+    const labels = await pageLabels(pdf)
+    const marked = texts.map((page, i) =>
+      labels?.[i] && labels[i] !== `${i + 1}`
+        ? translate('--- 第 {0} 页（印着 {1}） ---\n{2}', i + 1, labels[i], page)
+        : translate('--- 第 {0} 页 ---\n{1}', i + 1, page),
+    )
+    const text = marked.join('\n\n')
     return {
       text: fields.some(({ isLocked }) => !isLocked) ? `${formHint}\n${text}` : text,
       pages: pdf.numPages,
@@ -87,6 +93,16 @@ export async function pdfText(
   } finally {
     await pdf.destroy()
   }
+}
+
+/** A file of 3 kB may claim millions of pages. */
+const mostLabels = 10_000
+
+/** The numbers that are printed on the pages, where the file tells them: people mean these. */
+export async function pageLabels(pdf: PDFDocumentProxy): Promise<string[] | null> {
+  if (pdf.numPages > mostLabels) return null
+  const labels = await pdf.getPageLabels().catch(() => null) // the pages may be sound all the same
+  return labels?.map(label => (/^[\p{L}\p{N} .-]{1,20}$/u.test(label) ? label : '')) ?? null
 }
 
 /** By their place from U+2E80 on: the characters that look like the parts of characters which stand there. */

@@ -4,6 +4,8 @@ import { memo, type RefObject, useEffect, useRef, useState } from 'react'
 interface PdfPageProps {
   pdf: PDFDocumentProxy
   number: number
+  /** What is printed on it, unless that is its number. */
+  label: string | undefined
   width: number
   /** Height by width, until the page tells its own. */
   usualRatio: number
@@ -14,7 +16,7 @@ const nearness = '600px 0px'
 /** The browser draws nothing on larger canvases. */
 const mostPixels = 64_000_000
 
-export const PdfPage = memo(function PdfPage({ pdf, number, width, usualRatio }: PdfPageProps) {
+export const PdfPage = memo(function PdfPage({ pdf, number, label, width, usualRatio }: PdfPageProps) {
   const paper = useRef<HTMLDivElement>(null)
   const near = useNear(paper)
   const [ratio, setRatio] = useState(usualRatio)
@@ -39,7 +41,7 @@ export const PdfPage = memo(function PdfPage({ pdf, number, width, usualRatio }:
   return (
     <div className="pdf-page" style={{ width, height: Math.round(width * ratio) }}>
       <div ref={paper} />
-      <small className="num">{number}</small>
+      <small className="num">{label || number}</small>
     </div>
   )
 })

@@ -2,7 +2,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { PanelNote } from '../content/panel/PanelNote'
-import { loadPdf } from '../documents/pdf'
+import { loadPdf, pageLabels } from '../documents/pdf'
 import { IconButton } from '../kit/IconButton'
 import { PdfIcon, ZoomInIcon, ZoomOutIcon } from '../kit/icons'
 import type { FileViewProps } from './file-view'
@@ -17,17 +17,19 @@ const mostZoom = 3
 /** A file of 3 kB may claim millions, which would fill the memory. */
 const mostPages = 10_000
 
-export function PdfViewer({ bytes }: FileViewProps) {
+export function PdfViewer({ bytes, line }: FileViewProps) {
   const pdf = usePdf(bytes)
   if (pdf === undefined) return <PreviewSpinner />
   if (!pdf) return <PanelNote icon={PdfIcon}>{translate('这个 PDF 无法打开（可能已加密或损坏）')}</PanelNote>
-  return <PdfPages {...pdf} />
+  return <PdfPages {...pdf} first={line} />
 }
 
 interface OpenPdf {
   pdf: PDFDocumentProxy
   /** Height by width of the first page; most others are like it. */
   ratio: number
+  /** The numbers that are printed on the pages, where the file tells them. */
+  labels: string[] | null
 }
 
 /** Undefined while it is opened, null when it can't be. */
@@ -51,14 +53,18 @@ function usePdf(bytes: Uint8Array): OpenPdf | null | undefined {
 async function openPdf(bytes: Uint8Array): Promise<OpenPdf> {
   const pdf = await loadPdf(bytes)
   const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 })
-  return { pdf, ratio: height / width }
+  return { pdf, ratio: height / width, labels: await pageLabels(pdf) }
 }
 
-function PdfPages({ pdf, ratio }: OpenPdf) {
+function PdfPages({ pdf, ratio, labels, first }: OpenPdf & { first: number | undefined }) {
   const box = useRef<HTMLDivElement>(null)
   const [zoom, setZoom] = useState(1)
   const width = Math.round(usePageWidth(box) * zoom)
   useSamePlace(box, width)
+  const isDrawn = width > 0
+  useLayoutEffect(() => {
+    if (isDrawn && first) box.current?.children[first - 1]?.scrollIntoView()
+  }, [isDrawn, first])
   const zoomBy = (step: number) =>
     setZoom(Math.min(mostZoom, Math.max(leastZoom, Math.round((zoom + step) * 100) / 100)))
   return (
@@ -78,9 +84,9 @@ function PdfPages({ pdf, ratio }: OpenPdf) {
         <p className="pv-hint">{translate('文档太长，只显示前面的部分，要看后面的请用系统程序打开')}</p>
       )}
       <div ref={box} className="pv-scroll pdf-pages">
-        {width > 0 &&
+        {isDrawn &&
           Array.from({ length: Math.min(pdf.numPages, mostPages) }, (_, i) => (
-            <PdfPage key={i} pdf={pdf} number={i + 1} width={width} usualRatio={ratio} />
+            <PdfPage key={i} pdf={pdf} number={i + 1} label={labels?.[i]} width={width} usualRatio={ratio} />
           ))}
       </div>
     </>

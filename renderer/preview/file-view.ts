@@ -4,6 +4,6 @@ export interface FileViewProps {
   extension: string
   /** Files that it names lie beside this one. */
   address: string
-  /** Of code: the one to be seen first. */
+  /** The one to be seen first; of a PDF it is the page. */
   line?: number | undefined
 }

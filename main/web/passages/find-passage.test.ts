@@ -7,7 +7,7 @@ const pdf = `--- Page 1 ---
 Lamps of the north
 were first lit in 1842.
 
---- 第 2 页 ---
+--- 第 2 页（印着 ii） ---
 灯塔由花岗
 岩建成，高 45 米。
 

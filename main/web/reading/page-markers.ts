@@ -1,5 +1,5 @@
 /** In the text of a PDF each page begins with a line of its own that numbers it. */
-const marker = /^--- (?:Page (\d+)|第 (\d+) 页) ---$/gm
+const marker = /^--- (?:Page (\d+)(?: \(printed: .+\))?|第 (\d+) 页(?:（印着 .+）)?) ---$/gm
 
 export const isMarkerLine = (line: string) => line.search(marker) === 0
 

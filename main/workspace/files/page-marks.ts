@@ -1,5 +1,8 @@
-/** What stands above each page or slide in a document's text: "--- Page 4 ---". A sheet has a name there. */
-const mark = /^--- ([^\d：]*\d+[^\d：]{0,2}) ---$/
+/**
+ * What stands above each page or slide in a document's text: "--- Page 4 ---", or "--- Page 4 (printed: ii) ---". A sheet
+ * has a name there.
+ */
+const mark = /^--- ([^\d：]*\d+[^\d：]{0,2}(?: \(printed: .+\)|（印着 .+）)?) ---$/
 
 /** "Page 4", where the line begins it. */
 export const pageBegunBy = (line: string) => mark.exec(line)?.[1]

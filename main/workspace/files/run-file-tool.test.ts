@@ -999,19 +999,19 @@ test('what begins on a line of a document and ends on the next is found once, wh
 
 test('what is found or read within a document tells on which page it stands', async () => {
   const space = new Workspace({ 'a.pdf': '%PDF', 'b.pptx': 'PK', 'notes.md': '--- Page 9 ---\nfish' })
-  const pages = ['--- 第 1 页 ---', 'one fish', '', '--- 第 2 页 ---', 'two', 'red fish', 'end']
+  const pages = ['--- 第 1 页 ---', 'one fish', '', '--- 第 2 页（印着 1） ---', 'two', 'red fish', 'end']
   space.context.extract = async path => (path.endsWith('pdf') ? pages.join('\n') : '--- 幻灯片 3 ---\nfish')
   const found = (await space.run('search_files', { query: 'fish' })).text.replaceAll(space.path('/'), '')
   expect(found.split('\n').slice(1).sort()).toEqual([
     'a.pdf:2 [第 1 页]: one fish',
-    'a.pdf:6 [第 2 页]: red fish',
+    'a.pdf:6 [第 2 页（印着 1）]: red fish',
     'b.pptx:2 [幻灯片 3]: fish',
     'notes.md:2: fish',
   ])
   const from = async (offset: number, path = 'a.pdf') =>
     (await space.run('read_file', { path, offset })).text.split('\n\n').slice(1).join('\n\n')
-  expect(await from(6)).toBe('--- 第 2 页 ---\n…\nred fish\nend')
-  expect(await from(4)).toBe('--- 第 2 页 ---\ntwo\nred fish\nend')
+  expect(await from(6)).toBe('--- 第 2 页（印着 1） ---\n…\nred fish\nend')
+  expect(await from(4)).toBe('--- 第 2 页（印着 1） ---\ntwo\nred fish\nend')
   expect(await from(2, 'notes.md')).toBe('fish')
 })
 

@@ -54,7 +54,7 @@ test.each([
   ['In C:\\Jörg Müller\\.ssh\\_a und *\\\\nas\\#1*', 'In C:\\Jörg Müller\\.ssh\\_a und <em>\\\\nas\\#1</em>'],
   ['So [*it*](C:\\Mia Roth\\.a (1).pdf).', '<span data-path="C:\\Mia Roth\\.a (1).pdf" data-tip='],
   ['[it](file:///C:/a%20b.txt)', 'data-tip="C:/a b.txt">it</span>'],
-  ['[main.ts](src/main.ts#L12)', 'data-tip="src/main.ts">main.ts</span>'],
+  ['[main.ts](src/main.ts#L12)', 'data-tip="src/main.ts:12">main.ts</span>'],
   ['[it](main.ts:12)', 'data-path="main.ts:12"'],
   ['[it](file://nas/my files/a.pdf)', 'data-path="//nas/my files/a.pdf"'],
   ['[it](file:///home/mia/a.pdf)', 'data-path="/home/mia/a.pdf"'],
