@@ -296,7 +296,7 @@ test('where a program wrote zeros until Excel reckons, a change brings all resul
   const bytes = await file.bytes()
   const text = xlsxText(bytes)
   expect(text).toContain('40\t400\n30\t300\nAll\t700')
-  expect(await toldFormulas([bytes])).toMatch(/B2:B3 =A2\*10 → \?; B4 =SUM\(B2:B3\) → \?$/)
+  expect(await toldFormulas([bytes])).toMatch(/B2:B3 =A2\*10 → 400; B4 =SUM\(B2:B3\) → 700$/)
   const changed = await (await WorkbookText.open(Buffer.from(bytes), text))?.rewrite(text.replace('40\t', '50\t'))
   const own = strFromU8(unzipSync((await changed?.bytes()) ?? new Uint8Array())['xl/workbook.xml'] ?? new Uint8Array())
   expect(own).toContain('calcCompleted="1"') // a 0 is one from now on, also where we can't reckon

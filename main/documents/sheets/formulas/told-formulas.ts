@@ -6,6 +6,7 @@ import { colorRules } from '../arrange/color-rules'
 import { type Cell, isNumberCell, isTextCell, storedText, styleOf } from '../sheet-xml'
 import { WorkbookFile } from '../workbook-file'
 import { formulaOf } from './cell-formulas'
+import { renewResults } from './results'
 
 const mostTold = 20
 /** Larger files take their time to be looked through. */
@@ -50,7 +51,9 @@ export async function toldBesideText(bytes: Uint8Array): Promise<string> {
 }
 
 async function bookIn(bytes: Uint8Array): Promise<WorkbookFile | null> {
-  return bytes.length < largest ? WorkbookFile.open(Buffer.from(bytes)).catch(() => null) : null
+  const book = bytes.length < largest ? await WorkbookFile.open(Buffer.from(bytes)).catch(() => null) : null
+  if (book?.isUnreckoned) renewResults(book, [])
+  return book
 }
 
 const writtenDate = /^(?:\d{4}[-/.年]\d{1,2}[-/.月]\d{1,2}|\d{1,2}([-/.])\d{1,2}\1\d{4})(?!\d)/
@@ -77,14 +80,7 @@ function formulaLines(book: WorkbookFile | null): string[] {
         if (!text) continue
         const above = groups.findLast(({ column }) => column === cell.column)
         if (above?.to === number - 1 && copiedFormula(above.text, 0, number - above.from) === text) above.to = number
-        else
-          groups.push({
-            column: cell.column,
-            from: number,
-            to: number,
-            text,
-            result: book?.isUnreckoned ? '' : shownText(cell, book),
-          })
+        else groups.push({ column: cell.column, from: number, to: number, text, result: shownText(cell, book) })
       }
     }
     return groups.map(({ column, from, to, text, result }) => {

@@ -51,7 +51,7 @@ async function withRules(part: ToolResult, { path, context }: FileToRead): Promi
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
 }
 
-/** How the user's own Office files are changed. Those made here can be edited as what they were made of. */
+/** How Office files are changed. A Word file made here can be edited as what it was made of. */
 const advice: Partial<Record<FileKind, string>> = { docx: wordOrdersHint, xlsx: rulesHint }
 
 /** Once a turn. */
