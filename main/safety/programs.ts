@@ -273,6 +273,7 @@ const table: KnownPrograms = [
 
   // They change files in the folder, as the file tools do.
   ['touch', { prints: 'nothing', acts: true }],
+  ['chmod', { texts: 1, only: args => /^[ugoa]*\+x$/.test(plainWords(args)[0] ?? ''), prints: 'nothing', acts: true }],
   ['dos2unix unix2dos', { prints: 'nothing', writes: plainWords }],
   ['compress-archive'],
   ['gzip gunzip bzip2 bunzip2 xz unxz zstd', { asks: '-c --stdout --to-stdout -f --force' }],

@@ -1,5 +1,5 @@
 import { homedir, tmpdir } from 'node:os'
-import { basename, dirname, join, resolve } from 'node:path'
+import { basename, dirname, join, relative, resolve } from 'node:path'
 import { isInsideFolders } from '../shell/disk/folders'
 import { isFile, isFolder } from '../shell/disk/look'
 import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
@@ -15,6 +15,7 @@ import {
   deleting,
   findProgram,
   isRiskyTask,
+  madeByBuilds,
   neverUnasked,
   onlyLooks,
   type Program,
@@ -126,7 +127,9 @@ export class Runner {
     if (isPath) this.line.noteScript(name, words, folders, false)
     if (deleting.has(called.toLowerCase())) {
       const given = plainWords(readArguments(words)).filter(word => word !== '')
-      this.line.loses ||= !given.every(word => this.line.isTemporary(word, folders))
+      const isBuilt = (place: string, from: string) => !isFile(place) && madeByBuilds.test(relative(from, place))
+      const isMadeAnew = (word: string) => folders.every(folder => isBuilt(resolve(folder, word), folder))
+      this.line.loses ||= !given.every(word => this.line.isTemporary(word, folders) || isMadeAnew(word))
       for (const word of given) this.line.change(word, folders, { whole: true })
     } else this.line.loses ||= isSeenToLose(called, words, calls)
     if (!calls) {
@@ -431,6 +434,8 @@ export class Runner {
     )
     if (given.length > 0) return given.map(({ value }) => this.runCode(runs, value, standing)).join('\n')
     const [named = '-', ...more] = plainWords(args)
+    this.line.demand(runs !== 'shell' || !named.startsWith('+')) // "+n" takes back "-n"
+    if (runs === 'shell' && hasOption(own, '-n')) return anything // it only checks the text
     const file = runs === 'shell' && hasOption(own, '-s') ? '-' : named
     if (/^(?:-|\/dev\/(?:stdin|fd\/0))$/.test(file)) return input ? this.runCode(runs, input, standing) : ''
     const written = folders.map(folder => this.line.made.get(resolve(folder, file)))
