@@ -99,7 +99,7 @@ test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, i
     'sed -i s/10/12/ prices.txt; rm -rf o* missing',
     'no-such-program > prices.txt',
     'cat missing $(no-such-program) > prices.txt',
-    'for f in prices; do chmod +x $f.txt && echo 12 > $f.txt; done',
+    'for f in prices; do chmod 600 $f.txt && echo 12 > $f.txt; done',
     'echo 12 > prices.txt | tee AGENTS.md',
     'cp -r old/. /no/such/place; mv old/a.txt AGENTS.md',
     'grep -rl 10 . | xargs sed -i s/10/12/',
