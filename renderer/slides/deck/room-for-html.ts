@@ -3,7 +3,7 @@ import type { JobPayload, JobResult } from '../../../shared/slides/jobs'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { boxOf, rightOf } from '../layouts/pieces/geometry'
+import { boxOf, liesInside, rightOf } from '../layouts/pieces/geometry'
 import { layers } from '../layouts/pieces/shapes'
 import type { Ground } from '../look/ground'
 import { GroundPainter } from '../look/ground-painter'
@@ -27,12 +27,13 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
   const theme = templateTheme({ theme: 'clarity', title: '', slides: [] }, onLayouts)
   async function firstLegible(...frames: (TemplateFrame | undefined)[]): Promise<TemplateFrame | undefined> {
     for (const frame of frames.flatMap(one => one ?? [])) {
-      const { title, body, sub, under, part } = frame
+      const { title, body, sub, under, part, role } = frame
       const ground = await painter.beneathWords({ els: layers(under, title?.plate), part }, theme)
       const free = (place?: FrameBox, ...least: number[]) =>
         place && least.map(share => freeIn(place, ground, share)).find(room => ground.takesWords(room))
       // On paper with stains, words stand on these rather than in a corner.
       const found = { title: free(title, 0.5), body: free(body, 0.7, 0.5), sub: free(sub, 0.5) }
+      if (role === 'content' && found.title) found.title = wholeRow(found.title, ground)
       // What is left of a place needs some width.
       const fits = (least: number, place?: Box, left?: Box) =>
         !place || (!!left && left.w >= Math.min(0.9 * place.w, least * ground.page.w))
@@ -56,7 +57,7 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
 function onPlainPage({ title, body, ...frame }: TemplateFrame, page: Box, { bg }: DeckTheme): TemplateFrame {
   const fill = `<a:solidFill><a:srgbClr val="${bg.slice(1)}"/></a:solidFill><a:effectLst/>`
   const copy = { ...frame.copy, id: 'plain', slide: frame.part, xml: '', bg: `<p:bg><p:bgPr>${fill}</p:bgPr></p:bg>` }
-  const room = title ? roomBelow(title, page, body) : body
+  const room = title && roomBelow(title, page, body)
   return { ...frame, title, body: room, under: [], copy: { ...copy, hidesLayout: true } }
 }
 
@@ -65,6 +66,16 @@ function coverLike({ title, body, ...frame }: TemplateFrame): TemplateFrame | un
   if (!title || !body) return undefined
   const place = { ...title, ...boxOf(body), h: 0.55 * body.h, color: body.color, plate: undefined }
   return { ...frame, role: 'cover', title: { ...place, size: 40, anchor: 'bottom' } }
+}
+
+/** A title may run as far as its row is free and even. */
+export function wholeRow(title: FrameBox, ground: Ground): FrameBox {
+  const { x, w, align, plate } = title
+  const most = ground.page.w - x - Math.min(x, 48)
+  const aside = align === 'c' ? Math.min(x - 48, most - w) : 0
+  const row = { ...title, x: x - aside, w: align === 'c' ? w + 2 * aside : most }
+  const free = freeIn(row, ground, 0)
+  return !plate && align !== 'r' && liesInside(title, free, 1) && ground.evenness(free) > 0.95 ? free : title
 }
 
 function freeIn(place: FrameBox, ground: Ground, least: number): FrameBox {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Box } from '../../../shared/slides/elements'
+import { wholeRow } from '../deck/room-for-html'
 import { Ground, grain, grainsOf } from './ground'
 
 const page = { x: 0, y: 0, w: 960, h: 540 }
@@ -22,6 +23,15 @@ test('the room for content ends at what is drawn, but neither at pale shapes nor
   expect(groundOf(pale).freeRoom(body)).toEqual(body)
   expect(groundOf(pale, lettering, logo).freeRoom(body)).toEqual({ x: 92, y: 120, w: 828, h: 328 })
   expect(groundOf(...lines).freeRoom(body)).toEqual(body)
+})
+
+test('a title runs as far as its row is free', () => {
+  const sidebar: [Box, number] = [{ x: 0, y: 0, w: 100, h: 540 }, 0]
+  const logo: [Box, number] = [{ x: 860, y: 0, w: 100, h: 80 }, 0]
+  const title = { x: 140, y: 20, w: 300, h: 40 }
+  const ground = groundOf(sidebar, logo)
+  expect(wholeRow(title, ground)).toEqual({ ...title, w: 708 })
+  expect(wholeRow({ ...title, align: 'c' }, ground)).toMatchObject({ x: 112, w: 356 })
 })
 
 test('on a dark ground, light words can be read, but none that are darker', () => {

@@ -43,7 +43,8 @@ export async function judge(laid: LayoutResult, { slides }: DeckSpec, painter: G
     for (const [place, text] of words.entries()) {
       // A canvas tells by their numbers which of its elements overlap.
       const others = slides[i]?.layout === 'canvas' ? [] : words.slice(0, place)
-      const fault = !isTold(text) && faultOf(text, others, ground, seen, place < filled.length)
+      // Names and dates on a cover may be small.
+      const fault = !isTold(text) && faultOf(text, others, ground, seen, place < filled.length && (i > 0 ? 18 : 10.5))
       if (fault) warn(`${text.text} ${fault}`)
     }
     for (const text of els.flatMap(element => faultInside(element, stage))) warn(text)
@@ -55,19 +56,19 @@ function wordsOf(element: SlideElement, stage: StageOptions): PageWords | undefi
   return { text: quoted(element), lines: linesOf(element, stage) }
 }
 
-/** `seen`: with the words. `isOwn`: they stand in a company's own place, where its people may write paler than others would. */
-function faultOf({ lines }: PageWords, others: PageWords[], ground: Ground, seen: Ground, isOwn: boolean) {
+/** `seen`: with the words. `own`: the least size in a company's own place, where its people may write paler than others would. */
+function faultOf({ lines }: PageWords, others: PageWords[], ground: Ground, seen: Ground, own: number | false) {
   if (lines.some(({ box }) => !liesInside(box, ground.page, 2))) return 'runs off the page — shorten it, or move it'
   const other = others.find(one => one.lines.some(line => lines.some(own => areMixed(own, line))))
   if (other) return `stands on ${other.text} — move or shorten one of them`
-  if (lines.some(line => isPale(line, ground, isOwn ? 1.8 : leastContrast)))
+  if (lines.some(line => isPale(line, ground, own ? 1.8 : leastContrast)))
     return 'can hardly be read on what lies under it — give it another colour or place'
   if (lines.some(line => isOverEdge(line, ground)))
     return 'runs over the edge of something that is drawn there — shorten it, or move one of them'
   if (lines.some(line => partsOf(line).some(part => ground.looksLike(seen, part))))
     return 'is covered by something that is drawn over it — move one of them'
   // At the foot of a page they may be.
-  if (isOwn && lines.some(({ size, box }) => size < 10.5 && box.y < 0.9 * ground.page.h))
+  if (own && lines.some(({ size, box }) => size < (lines.length > 3 ? own : 10.5) && box.y < 0.9 * ground.page.h))
     return 'is too small to read from the back of a room — shorten it'
   return undefined
 }

@@ -4,7 +4,7 @@ import type { LayoutResult, SlideElement } from '../../../shared/slides/elements
 import type { SeenLine } from '../../../shared/slides/template-pages'
 import { colorsByName, type DeckTheme } from '../../../shared/slides/themes'
 import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
-import { sum } from '../layouts/pieces/geometry'
+import { grown, sum } from '../layouts/pieces/geometry'
 import { white } from '../layouts/pieces/ink'
 import type { StageOptions } from '../stage/stage'
 import type { Ground } from './ground'
@@ -34,8 +34,16 @@ export async function makeLegible(laid: LayoutResult, deck: DeckSpec, painter: G
     const stage = { theme, page: laid.page, templateMedia: {}, partsOnly: false }
     const ground = await painter.beneathWords(slide, theme)
     const isOurs = (color: string) => !named || named.includes(color)
-    slide.els = slide.els.map(element => inReadableColors(element, stage, ground, isOurs))
+    const kept = slide.els.filter(element => !deck.template || !isCrammed(element, stage, ground))
+    slide.els = kept.map(element => inReadableColors(element, stage, ground, isOurs))
   }
+}
+
+/** Between a company's logos, a page number would look like a part of them. On a field of its own it stands well. */
+function isCrammed(element: SlideElement, stage: StageOptions, ground: Ground): boolean {
+  const lines = element.t === 'text' && feet.includes(element.name ?? '') ? linesOf(element, stage) : []
+  const onPage = lines.filter(({ box }) => ground.main(box) === ground.main(ground.page))
+  return onPage.some(({ box, size }) => ground.evenness(grown(box, 0.6 * size, 0)) < 0.95)
 }
 
 /** What a page drawn by hand leaves to the theme. White is written on its main colours, which may be too pale for that. */

@@ -56,10 +56,7 @@ export function contentFrame(slide: ExampleSlide): TemplateFrame | undefined {
   if (!title) return undefined
   const isPlaced = !!layout.title && Math.abs(middleDown(layout.title) - middleDown(title)) < 20
   if (looks.length === 0 && !slide.background && isPlaced && isNearTop(title, pageOf(slide))) return undefined
-  // A box that somebody has typed into is only as wide as its words, unless it is seen.
-  const { x, w } = !word || word.ph || title.plate ? title : roomBelow(title, pageOf(slide))
-  const body = bodyOf(slide, title)
-  return { ...frameOf(slide, looks), role: 'content', title: { ...title, x, w }, body, ...feetOf(slide) }
+  return { ...frameOf(slide, looks), role: 'content', title, body: bodyOf(slide, title), ...feetOf(slide) }
 }
 
 /** Where it has its own footer and number, its layout's places for them may lie under a logo. */

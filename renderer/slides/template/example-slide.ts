@@ -51,7 +51,7 @@ export function readExampleSlide(
   const all = shapesIn(page.tree).flatMap(shape => wordsIn(shape, page) ?? [])
   const isFoot = ({ ph, box }: SlideWord) => footTypes.includes(ph) || isAtFoot(box, page.context.page)
   const words = all.filter(word => !isFoot(word))
-  const places = placesOf(placeholdersOf(page.tree), page, page.under)
+  const places = placesOf(placeholdersOf(page.tree), page)
   const text = words.map(({ text }) => text).join(' ')
   return { ...page, layout, places, words, feet: all.filter(isFoot), text, looks: looksOn(page) }
 }

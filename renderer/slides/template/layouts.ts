@@ -2,7 +2,7 @@ import type { Box } from '../../../shared/slides/elements'
 import { footTypes, titleTypes } from '../../../shared/slides/own-layouts'
 import type { TemplatePart, TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox } from '../../../shared/slides/template-frames'
-import { areaOf, boxOf, liesInside, middleDown, middleOf, overlapOf, spanOf, sum } from '../layouts/pieces/geometry'
+import { areaOf, boxOf, middleDown, overlapOf, spanOf, sum } from '../layouts/pieces/geometry'
 import { attribute, child, readOnce, rootOfSlide } from './nodes'
 import type { Placeholder } from './placeholders'
 import { openSheet, type Sheet } from './sheet'
@@ -67,7 +67,7 @@ function readLayouts(template: TemplateParts): TemplateLayout[] {
       return {
         ...layout,
         ...sheet,
-        ...placesOf(own, inherited, sheet.under),
+        ...placesOf(own, inherited),
         master: master.part,
         name: attribute(child(root, 'cSld'), 'name') ?? '',
         type: attribute(root, 'type') ?? '',
@@ -81,34 +81,21 @@ function readLayouts(template: TemplateParts): TemplateLayout[] {
 
 export interface Places {
   title?: FrameBox
-  /** All places for content as one, if nothing else stands between them. Otherwise the largest. */
+  /** All places for content as one. What is drawn between them is seen on the page. */
   body?: FrameBox
   sub?: FrameBox
 }
 
-/** `drawn`: what lies under them. */
-export function placesOf(
-  places: Placeholder[],
-  sheet: Pick<Sheet, 'context' | 'above'>,
-  drawn: Sheet['under'],
-): Places {
+export function placesOf(places: Placeholder[], sheet: Pick<Sheet, 'context' | 'above'>): Places {
   const found = places.flatMap(({ type, sp }) => {
     const box = wordBox(sp, sheet)
     return box && !footTypes.includes(type) ? { type, box } : []
   })
   const ofType = (...types: string[]) => found.filter(({ type }) => types.includes(type)).map(({ box }) => box)
-  // Without a picture, the place for one is free for all else.
-  const bodies = ofType('body', 'obj', 'tbl', 'chart', 'pic', 'clipArt', 'media')
-  const body = spanOf(bodies)
-  const isBetween = (other: Box) =>
-    !!body &&
-    liesInside(middleOf(other), body, 0) &&
-    (other.w < body.w || other.h < body.h) &&
-    !bodies.some(one => liesInside(middleOf(other), one, 0))
-  const [largest] = bodies.toSorted((one, other) => areaOf(other) - areaOf(one))
   return {
     title: ofType(...titleTypes)[0],
-    body: drawn.map(boxOf).some(isBetween) ? largest : body,
+    // Without a picture, the place for one is free for all else.
+    body: spanOf(ofType('body', 'obj', 'tbl', 'chart', 'pic', 'clipArt', 'media')),
     sub: ofType('subTitle')[0],
   }
 }

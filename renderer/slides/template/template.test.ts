@@ -158,12 +158,10 @@ describe('example slides', () => {
     expect(framesOf(design('m', plain), [diagram, diagram]).content).toMatchObject({ part: 'm/obj', under: [] })
   })
 
-  test('several places for words are one only if nothing stands between them', () => {
+  test('several places for words are one', () => {
     const columns = [placeholder('body', [40, 100, 250, 380]), placeholder('body', [620, 100, 300, 380])]
-    const bodyWith = (...more: string[]) =>
-      framesOf(design('m', { obj: [placeholder('title'), ...columns, ...more] })).content.body
-    expect(bodyWith()).toMatchObject(near({ x: 40, w: 880 }))
-    expect(bodyWith(picture('photo', [320, 100, 270, 380]))).toMatchObject(near({ x: 620, w: 300 }))
+    const { content } = framesOf(design('m', { obj: [placeholder('title'), ...columns] }))
+    expect(content.body).toMatchObject(near({ x: 40, w: 880 }))
   })
 
   test('old words in columns or beside a picture leave all of the place for content to new slides', () => {

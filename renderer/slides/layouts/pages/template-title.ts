@@ -35,10 +35,11 @@ export function templateTitleSlide(words: TitleWords, place: FrameBox, context: 
   const over = limited(below.bottom - page.h + 12, 0, 0.5 * place.h)
   const [title, fits] = fitIn({ ...place, h: place.h - over })
   if (!fits) context.warn(tooLongForTemplate)
+  const y = place.y + (place.h - over - title.h) * shareAbove[anchor]
   const els = layers(
     place.plate && { ...place.plate },
     words.number && frame?.mark && numberIn(frame.mark, words.number, numberColor, context),
-    textAt('Title', { ...title, valign: anchor }, place.x, place.y, color),
+    textAt('Title', { ...title, valign: anchor }, place.x, y, color),
     below.els.map(element => movedDown(element, -over)),
   )
   return { els, bare: true }
@@ -47,7 +48,8 @@ export function templateTitleSlide(words: TitleWords, place: FrameBox, context: 
 function numberIn(box: FrameBox, number: string, color: string, context: LayoutContext): Layer {
   const options = { size: 60, min: 18, max: 140, bold: true, lines: 1 }
   const [block] = fitPlaceholder(context, plain(number, box.align ?? 'c'), box, options)
-  return textAt('Number', { ...block, valign: box.anchor ?? 'middle', nowrap: true }, box.x, box.y, box.color ?? color)
+  const look = { ...block, h: box.h, valign: box.anchor ?? 'middle', nowrap: true }
+  return textAt('Number', look, box.x, box.y, box.color ?? color)
 }
 
 /** Where the template has no place for them, they stand right below the title's words. */

@@ -125,7 +125,7 @@ export interface PlaceholderOptions {
   lines: number
 }
 
-/** A heading that fills a box of the template, at that box's own size where it can. */
+/** A heading that fills a box of the template, at that box's own size where it can. It may be higher than a low one. */
 export function fitPlaceholder(
   { m }: LayoutContext,
   paras: TextPara[],
@@ -147,7 +147,7 @@ export function fitPlaceholder(
     ({ h, line }) => Math.round(h / line) < Math.round(usual.h / usual.line),
   )
   const block = isCloser ? closer : usual
-  return [{ ...block, w: box.w, h: box.h }, passes(block)]
+  return [{ ...block, w: box.w, h: Math.max(box.h, block.h) }, passes(block)]
 }
 
 export type Formula = Size & { latex: string; size: number }

@@ -2,7 +2,7 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
 import { fitPlaceholder } from './fit'
-import { bottomOf } from './geometry'
+import { bottomOf, shareAbove } from './geometry'
 import { ownTitle } from './own-title'
 import { layers } from './shapes'
 import { paragraph, textAt } from './text'
@@ -41,11 +41,10 @@ function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): S
   const [block, fits] = fitPlaceholder(context, paras, box, { size: 28, min: 16, max: 44, bold: false, lines: 2 })
   if (!fits || block.size < 18) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
+  const { anchor = 'middle' } = box
+  const y = box.y + (box.h - block.h) * shareAbove[anchor]
   return {
-    els: layers(
-      box.plate && { ...box.plate },
-      textAt('Title', { ...block, valign: box.anchor ?? 'middle' }, box.x, box.y, color),
-    ),
+    els: layers(box.plate && { ...box.plate }, textAt('Title', { ...block, valign: anchor }, box.x, y, color)),
     bottom: frame?.body?.y ?? bottomOf(box) + 2,
   }
 }
