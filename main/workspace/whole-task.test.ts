@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { newAnswerMessage, newSentMessage } from '../../shared/chat/conversation'
 import type { ChatEvent } from '../../shared/chat/turn-events'
 import type { ApprovalMode } from '../../shared/settings/settings'
@@ -94,6 +94,12 @@ test.skipIf(lacks.shell)(
 test('each turn hears once how a sheet is changed, and with every part of it what its formulas are', async () => {
   const space = new Workspace()
   const chat = await chatIn(space)
+  const send = chat.page.send.bind(chat.page)
+  vi.spyOn(chat.page, 'send').mockImplementation((channel, ...sent) => {
+    const { id } = sent[0] as { id: string }
+    if (channel === 'extract:request') void chat.page.invoke('extract:result', id, 'A\tB\n1\t2\n2\t4')
+    return send(channel, ...sent)
+  })
   const read = '#call read_file {"path": "a.xlsx", "offset": 3} #then'
   const content = 'A,B\n1,=A2*2\n2,=A3*2'
   const write = `#call write_file ${JSON.stringify({ path: 'a.xlsx', content })} #then`
