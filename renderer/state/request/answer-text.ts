@@ -17,6 +17,9 @@ export function answerText(variant: MessageVariant | undefined): string {
   return said
 }
 
+/** Stands for an answer without a word: strict services refuse an empty one, and each later request with it. */
+export const noAnswerNote = () => translate('[这一轮没有写出回答]')
+
 function madeMedia({ kind, jobs }: GenPart): string {
   const title = kind === 'image' ? translate('图片') : translate('视频')
   return jobs.map(({ status, src }) => (status === 'done' && src ? `\n\n![${title}](${src})\n\n` : '')).join('')

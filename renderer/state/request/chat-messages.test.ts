@@ -5,6 +5,7 @@ import {
   type Conversation,
   type Message,
   type MessagePart,
+  type MessageVariant,
   newAnswerMessage,
   newSentMessage,
 } from '../../../shared/chat/conversation'
@@ -73,13 +74,24 @@ function withoutTime(content: ProviderMessage['content']) {
 
 const exchange = (n: number) => [sent(`question ${n}`), answered(`answer ${n}`)]
 
-test('an answer that failed without a word is not sent, nor the question before it', () => {
-  expect(build([...exchange(1), sent('lost'), answered(), sent('now')]).said).toEqual(['question 1', 'answer 1', 'now'])
-})
-
-test('the question stays when all of its answer was thinking', () => {
-  const { said } = build([sent('why'), answered({ type: 'reasoning', text: 'Hm', startedAt: 0 }), sent('go on')])
-  expect(said).toEqual(['why', '\n\n[这一轮只有思考，没有写出回答]', 'go on'])
+test('what the user said is sent again whatever became of its answer, unless the service refuses to read it', () => {
+  const thought: MessagePart = { type: 'reasoning', text: 'Hm', startedAt: 0 }
+  const ended = (how: Partial<MessageVariant>, ...parts: MessagePart[]) => {
+    const answer = answered(...parts)
+    return { ...answer, variants: answer.variants.map(one => ({ ...one, ...how })) } as Message
+  }
+  const history = [
+    ...[sent('stopped'), ended({ status: 'stopped' })],
+    ...[sent('stopped in thought'), ended({ status: 'stopped' }, thought)],
+    ...[sent('failed'), ended({ status: 'error', errorKind: 'network' })],
+    ...[sent('only thought of'), answered(thought)],
+    ...[sent('offends'), ended({ status: 'error', errorKind: 'filter' }), sent('now')],
+  ]
+  const [stop, none] = ['[用户停下了这一轮]', '[这一轮没有写出回答]']
+  const questions = ['stopped', 'stopped in thought', 'failed', 'only thought of', 'now']
+  const withAnswers = (...answers: string[]) => questions.flatMap((question, i) => [question, answers[i] ?? []].flat())
+  expect(build(history).said).toEqual(withAnswers(stop, stop, none, none))
+  expect(build(history, { modelId: 'flux-1' }).said).toEqual(withAnswers(none, none, none, none))
 })
 
 test('an answer that was cut short after its first search is not sent empty', () => {
@@ -94,7 +106,6 @@ test('an answer that was cut short after its first search is not sent empty', ()
   }
   const { said } = build([sent('look'), answered(search), sent('go on')])
   expect(said[1]).toBe('[这一轮调用过的工具：\n- 联网搜索「rain」：0 条结果]')
-  expect(build([sent('look'), answered(search), sent('draw')], { modelId: 'flux-1' }).said).toEqual(['draw'])
 })
 
 test('the model hears that its answer broke off, so that half a table is not gone on with in the next message', () => {
@@ -131,15 +142,15 @@ test.each<[string, Given, unknown[]]>([
 })
 
 test('the program knows which messages the model no longer has, summarised, folded or too long ago', () => {
-  const history = [...exchange(1), sent('lost'), answered(), ...exchange(2), ...exchange(3), sent('now')]
+  const history = [...exchange(1), ...exchange(2), ...exchange(3), sent('now')]
   const about = { text: 'About it.', count: 2, at: 0, model: 'm' }
-  const [from = '', to = ''] = [history[4]?.id, history[5]?.id]
+  const [from = '', to = ''] = [history[2]?.id, history[3]?.id]
   const leftOut = (given: Given) =>
     messagesLeftOut(history, turnWith(history, given)).map(({ id }) => history.findIndex(one => one.id === id))
   expect(leftOut({})).toEqual([])
-  expect(leftOut({ summary: { ...about, upTo: to } })).toEqual([0, 1, 4, 5])
-  expect(leftOut({ folds: [{ ...about, id: 'f', from, to }] })).toEqual([4, 5])
-  expect(leftOut({ historyCap: 1 })).toEqual([0, 1, 4, 5, 6, 7])
+  expect(leftOut({ summary: { ...about, upTo: to } })).toEqual([0, 1, 2, 3])
+  expect(leftOut({ folds: [{ ...about, id: 'f', from, to }] })).toEqual([2, 3])
+  expect(leftOut({ historyCap: 1 })).toEqual([0, 1, 2, 3, 4, 5])
   history[1] = answered({ type: 'steer', id: 's', text: 'and this mail: '.repeat(100), at: 0 }, 'Yes')
   expect(leftOut({})).toEqual([1]) // later questions bring only its beginning
 })

@@ -1,12 +1,12 @@
-import { activeVariant, type Message, type MessageVariant } from '../../../shared/chat/conversation'
+import { activeVariant, type Message } from '../../../shared/chat/conversation'
 import { isMediaModel, isPictureModel } from '../../../shared/models/model-kinds'
 import { isPicturePart, type ProviderMessage } from '../../../shared/models/provider-messages'
-import { answerText, mediaAsPlaceholders } from './answer-text'
+import { answerText, mediaAsPlaceholders, noAnswerNote } from './answer-text'
 import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
 import { NotedMessages, summaryBlock } from './noted-messages'
 import { reshownMedia } from './reshown-media'
 import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
-import { longestAddition, turnActivityNote } from './turn-activity'
+import { longestAddition } from './turn-activity'
 import type { TurnFlags } from './turn-flags'
 import { userMessageContent } from './user-content'
 
@@ -19,11 +19,9 @@ interface MessagesContext extends PromptContext {
 
 /** All that the model gets to read for a turn. `history` ends with the message to answer. */
 export function buildChatMessages(history: Message[], context: MessagesContext): ProviderMessage[] {
-  const { conversation, modelId } = context
+  const { modelId } = context
   const makesMedia = isMediaModel(modelId)
-  const folded = applyFolds(history, conversation.folds)
-  const kept = withoutEmptyExchanges(folded, makesMedia)
-  const { window, summarised } = windowOf(folded, kept, context)
+  const { window, summarised } = windowOf(history, context)
 
   const sections = systemSections(context)
   if (summarised) sections.push(summaryBlock(earlierPart, summarised))
@@ -36,12 +34,8 @@ export function buildChatMessages(history: Message[], context: MessagesContext):
 
 /** What the messages for the turn don't hold: it is summarised, or there is no room for it. */
 export function messagesLeftOut(history: Message[], context: MessagesContext): Message[] {
-  const folded = applyFolds(history, context.conversation.folds)
-  const kept = withoutEmptyExchanges(folded, false)
-  const sent = new Set(windowOf(folded, kept, context).window)
-  const worth = new Set(kept)
-  const empty = new Set(folded.filter(message => !worth.has(message)))
-  return history.filter(message => (!sent.has(message) && !empty.has(message)) || hasLongAddition(message))
+  const sent = new Set(windowOf(history, context).window)
+  return history.filter(message => !sent.has(message) || hasLongAddition(message))
 }
 
 const hasLongAddition = (message: Message) =>
@@ -50,28 +44,18 @@ const hasLongAddition = (message: Message) =>
 
 const earlierPart = 'The earlier part of this conversation, summarised (the original messages are not included):'
 
-/** An answer without a word for the model goes, and the question before it too. */
-function withoutEmptyExchanges(messages: HistoryMessage[], makesMedia: boolean): HistoryMessage[] {
-  const kept: HistoryMessage[] = []
-  for (const message of messages) {
-    const question = kept.at(-1)
-    if (message.role === 'user' || hasWords(activeVariant(message), makesMedia)) kept.push(message)
-    else if (question?.role === 'user' && !isFold(question)) kept.pop()
-  }
-  return kept
+/** A question that the service's content check has refused: with it, each later request would be refused, too. */
+function isRefused(message: HistoryMessage, answer: HistoryMessage | undefined): boolean {
+  const variant = answer?.role === 'assistant' ? activeVariant(answer) : undefined
+  return !isFold(message) && variant?.errorKind === 'filter' && variant.parts.length === 0
 }
 
-function hasWords(variant: MessageVariant | undefined, makesMedia: boolean): boolean {
-  if (mediaAsPlaceholders(answerText(variant)).trim()) return true
-  return variant !== undefined && !makesMedia && turnActivityNote(variant) !== ''
-}
-
-function windowOf(folded: HistoryMessage[], kept: HistoryMessage[], context: MessagesContext) {
-  const { settings, conversation, modelId, historyCap } = context
+function windowOf(history: Message[], { settings, conversation, modelId, historyCap }: MessagesContext) {
+  const folded = applyFolds(history, conversation.folds)
   const compact = isCompactMode(settings) && !isMediaModel(modelId)
   const covered = compact ? summaryPosition(folded, conversation.summary) : -1
-  const later = new Set(folded.slice(covered + 1))
-  const open = kept.filter(message => later.has(message))
+  const later = folded.slice(covered + 1)
+  const open = later.filter((message, i) => !isRefused(message, message.role === 'user' ? later[i + 1] : message))
   const recent = compact ? keepRecentMessages(open, historyCap) : open.slice(-Math.max(2, settings.contextCount))
   const first = recent.findIndex(({ role }) => role === 'user')
   return {
@@ -94,7 +78,8 @@ function plainMessages(window: HistoryMessage[], { flags, modelId }: MessagesCon
   const asked = messages.at(-1)
   if (asked?.role !== 'user' || typeof asked.content !== 'string') return messages // or it has pictures of its own
   if (!flags.vision || !isPictureModel(modelId)) return messages
-  const made = [...reshownMedia(window.slice(-2)).values()].flat().filter(isPicturePart)
+  const lastAnswer = window.findLastIndex(message => message.role === 'assistant' && answerText(activeVariant(message)))
+  const made = [...reshownMedia(window.slice(lastAnswer)).values()].flat().filter(isPicturePart)
   return made.length > 0
     ? [...messages.slice(0, -1), { ...asked, content: [...made, { type: 'text', text: asked.content }] }]
     : messages
@@ -106,7 +91,7 @@ function whatWasSaid(window: HistoryMessage[], flags: TurnFlags): ProviderMessag
     .map(message =>
       message.role === 'user'
         ? { role: 'user', content: userMessageContent(message, { ...flags, wholeVideo: Infinity }) }
-        : { role: 'assistant', content: mediaAsPlaceholders(answerText(activeVariant(message))) },
+        : { role: 'assistant', content: mediaAsPlaceholders(answerText(activeVariant(message))) || noAnswerNote() },
     )
 }
 

@@ -13,7 +13,7 @@ import { textBlock } from '../../../shared/model-texts/text-block'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import { allAnswers } from '../conversations/message-parts'
-import { answerText, mediaAsPlaceholders } from './answer-text'
+import { answerText, mediaAsPlaceholders, noAnswerNote } from './answer-text'
 import { honestyNote } from './honesty-note'
 import { changesLeft, filesMade, listNote, turnActivityNote, workBegun } from './turn-activity'
 import type { TurnFlags } from './turn-flags'
@@ -59,9 +59,8 @@ export class NotedMessages {
     this.lastAnswer = mediaAsPlaceholders(answerText(variant))
     this.isBrokenOff = isBrokenOff(variant)
     const text = this.lastAnswer + turnActivityNote(variant, { tools: false })
-    // Cut short before its first word, it still needs some: strict services refuse an empty answer, and each later one.
     const isStopped = variant.status === 'stopped' && !variant.interrupted
-    const instead = isStopped ? translate('[用户停下了这一轮]') : turnActivityNote(variant).trim()
+    const instead = isStopped ? translate('[用户停下了这一轮]') : turnActivityNote(variant).trim() || noAnswerNote()
     this.messages.push({ role: 'assistant', content: text || instead })
     this.pending = { fold: this.pending.fold, note: honestyNote(variant), media: this.shownAgain.get(message.id) }
   }

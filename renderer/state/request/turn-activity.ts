@@ -43,8 +43,6 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
     .map(call => argumentsOf(call) + doneSoFar(call) + takenBack(call))
   const carriedOut = calls.filter(call => !isCutOff(call) || call.sub) // an agent has done some of its steps
   return [
-    // So that the question before it stays.
-    parts.length > 0 && parts.every(({ type }) => type === 'reasoning') && translate('[这一轮只有思考，没有写出回答]'),
     listNote(
       translate('[这一轮在本地文件夹里的操作：'),
       [
