@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { ToolPart } from '../../shared/chat/conversation'
-import type { CommandMeta, DiffRow, FileChangeMeta } from '../../shared/workspace'
+import type { CommandMeta, DiffRow, FileChangeMeta, RewindEntry } from '../../shared/workspace'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../state'
 import { call, keptMeta, line, showCall } from './card.fixture'
@@ -38,6 +38,16 @@ test.each<[ToolPart, string[]]>([
   fakeBridge()
   showCall(part)
   expect(line()).toEqual(expected)
+})
+
+test('a command tells which files it changed and which it deleted, and what its undo has put back', () => {
+  fakeBridge()
+  const changes = ['a.md', 'b.md'].map(name => ({ op: 'write' as const, path: `/desk/${name}`, at: 0 }))
+  const [a, b] = changes as [RewindEntry, RewindEntry]
+  const { container, redraw } = showCall(call('run_command', {}, { meta: cmd({ changes }) }))
+  expect(container.textContent).toContain('改动了 a.md、b.md。')
+  redraw(call('run_command', {}, { meta: cmd({ exitCode: 0, changes: [{ ...a, after: '1' }, b], undone: true }) }))
+  expect(container.textContent).toContain('改动了 a.md。删除了 b.md。文件已恢复')
 })
 
 test('a damaged card loses only itself', () => {

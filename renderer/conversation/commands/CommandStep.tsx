@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { ellipsize } from '../../../shared/basics/values'
 import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
-import type { CommandMeta } from '../../../shared/workspace'
+import type { CommandMeta, RewindEntry } from '../../../shared/workspace'
 import { baseName } from '../../content/steps/paths'
 import { Terminal } from '../../content/steps/Terminal'
 import { ToolStep } from '../../content/steps/ToolStep'
@@ -58,21 +58,29 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
 })
 
 function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undefined }) {
-  const { changes = [], undone } = meta ?? {}
+  const { changes = [], undone, exitCode, bg } = meta ?? {}
   if (changes.length === 0) return null
-  const names = changes.map(({ path }) => baseName(path)).join(translate('、'))
+  const isKnown = exitCode !== undefined || bg !== undefined // else the program ended before the command
+  const deleted = changes.filter(({ to, after }) => isKnown && !to && !after)
+  const changed = changes.filter(change => !deleted.includes(change))
   return (
     <div className="step-outcome">
-      <p data-tip={changes.map(({ path, to }) => (to ? `${path} → ${to}` : path)).join('\n')}>
-        {translate('改动了 {0}。', changes.length > 3 ? translate('{0} 个文件', changes.length) : names)}
-      </p>
+      {changed.length > 0 && <p data-tip={pathsOf(changed)}>{translate('改动了 {0}。', namesOf(changed))}</p>}
+      {deleted.length > 0 && <p data-tip={pathsOf(deleted)}>{translate('删除了 {0}。', namesOf(deleted))}</p>}
       {undone ? (
-        <span className="tag step-undo">{translate('已撤销')}</span>
+        <span className="tag step-undo">{translate('文件已恢复')}</span>
       ) : (
         <UndoChangeButton part={part} changes={changes.map(change => ({ kind: 'fs', ...change }))} />
       )}
     </div>
   )
+}
+
+const pathsOf = (changes: RewindEntry[]) => changes.map(({ path, to }) => (to ? `${path} → ${to}` : path)).join('\n')
+
+function namesOf(changes: RewindEntry[]): string {
+  if (changes.length > 3) return translate('{0} 个文件', changes.length)
+  return changes.map(({ path }) => baseName(path)).join(translate('、'))
 }
 
 function socketAddress({ ws }: Record<string, unknown>): string {

@@ -26,9 +26,10 @@ export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: F
       told.add(await ipcClient.undoChange(change))
       closePreviewOf(change.op === 'move' ? (change.to ?? '') : change.created ? change.path : '')
     }
-    const command = toolMeta<CommandMeta>(part, 'cmd')?.command
-    if (command !== undefined) told.add(translate('命令新建的文件（如果有）还在'))
-    if (command?.includes('git ')) told.add(translate('git 暂存的内容没有动'))
+    if (toolMeta<CommandMeta>(part, 'cmd')) {
+      told.delete(translate('已恢复成修改前的内容')) // it would seem to speak of all that the command did
+      told.add(translate('只恢复了文件，命令做的其他事没有撤销'))
+    }
     const isAsBefore = (await versionOf(only?.path)) === (await versionOf(only?.backup))
     if (isAsBefore) await keepUndone(convId, changes)
     const lostMore = isAsBefore && only?.after !== undefined && replaced !== only.after

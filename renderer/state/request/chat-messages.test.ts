@@ -329,6 +329,12 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
 - 修改 /a.ts（+2 −1 行）]`,
   )
 
+  const output = 'Deleted branch old (was b117c8b).\n'
+  const undone = fileCall('run_command', {}, { kind: 'cmd', command: 'make clean', exitCode: 0, output, undone: true })
+  expect(build([sent('tidy up'), answered('Done.', undone), sent('bring old back')]).said[1]).toContain(
+    '- 运行 `make clean`（退出码 0）（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）: Deleted branch old (was b117c8b).',
+  )
+
   const diff = [
     { t: '-', s: 'Mug 4' },
     { t: '+', s: 'Mug 2' },
@@ -357,7 +363,7 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
 
 [用户停下了这一轮，下面这些没有做：
 - run_command {}（只做了一部分）: …${'.'.repeat(293)} test 5
-- run_command {}（之后用户把它改动的文件恢复了原样，它新建的没有动）
+- run_command {}（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）
 - edit_file {"old_string":"Plate 9"}
 - agent （只做了一部分）]`,
   )

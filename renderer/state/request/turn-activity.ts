@@ -64,14 +64,14 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
 /** What a call that the user took back, or brought back, has come to. */
 export function standingLine(call: ToolPart): string {
   const line = lineOf(call) || toolActivityLine(call) || argumentsOf(call) + takenBack(call)
-  return insideNote(line, commandsOf([call]))
+  return insideNote(line + wordsOfUndone(call), commandsOf([call]))
 }
 
 const argumentsOf = ({ name, args }: ToolPart) => `${name} ${ellipsize(args, 160)}`
 
 function takenBack(call: ToolPart): string {
   if (!isUndone(call)) return ''
-  if (toolMeta<CommandMeta>(call, 'cmd')) return translate('（之后用户把它改动的文件恢复了原样，它新建的没有动）')
+  if (toolMeta<CommandMeta>(call, 'cmd')) return translate('（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）')
   const { after, replaced = after } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
   return replaced
     ? translate(
@@ -103,7 +103,7 @@ function planLine({ steps, error }: PlanMeta): string {
 /** What calls, and those of their sub-agents, did in the user's folders. */
 function folderLines(calls: ToolPart[], withWords = false): string[] {
   return calls.flatMap((call, i) => {
-    const words = withWords ? changedWords(call) || wordsWritten(call) : linesTakenOut(call)
+    const words = withWords ? changedWords(call) || wordsWritten(call) : linesTakenOut(call) || wordsOfUndone(call)
     const line = isMadeGood(call, calls.slice(i + 1)) ? '' : lineOf(call) + words
     const inner = folderLines(call.sub?.parts.filter(part => part.type === 'tool') ?? [], withWords).filter(Boolean)
     const run = toolMeta<WorkflowToolMeta>(call, 'workflow')
@@ -152,6 +152,9 @@ function wordsWritten(call: ToolPart): string {
   const end = lastCharacters(text, mostWritten)
   return end && `: ${end === text ? '' : '…'}${end}`
 }
+
+/** They may tell how to bring back the rest, such as a branch. */
+const wordsOfUndone = (call: ToolPart) => (isUndone(call) ? wordsWritten(call) : '')
 
 /** What answers that are replaced have changed in the user's files, and nobody took back. */
 export function changesLeft(replaced: readonly MessageVariant[]): string[] {
