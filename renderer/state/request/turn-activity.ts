@@ -75,7 +75,7 @@ function takenBack(call: ToolPart): string {
   const { after, replaced = after } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
   return replaced
     ? translate(
-        '（之后用户撤销了这个修改；先读取它，再用 write_file，file 填 undone-{0}，放回的是撤销前的整个文件，不只是这个修改）',
+        '（之后用户撤销了这个修改。只有用户想要回它时才这样做：先读取这个文件，再用 write_file，file 填 undone-{0}，放回的是撤销前的整个文件，不只是这个修改）',
         replaced,
       )
     : translate('（之后用户撤销了这个修改）')
