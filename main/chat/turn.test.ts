@@ -144,17 +144,48 @@ test('an answer that the service has paused goes on before the model hears of an
 })
 
 test('a tool waits for the user’s word', async () => {
-  const write = async ({ approve }: ToolRun) => {
-    const allowed = await approve({ risk: 'write', title: 'Write?' })
-    return { ok: allowed, text: allowed ? 'written' : 'declined', denied: !allowed, meta: { kind: 'fs' } }
+  const chat = await startChat({ families: [familyOf({ write_file: asksToWrite })] })
+  const deny = async (meanwhile?: string) => {
+    const id = await chat.send('#call write_file {} #then #say Good.')
+    const asked = (await chat.until(id, event => event.type === 'tool_wait')).at(-1) as ChatEvent & { id: string }
+    if (meanwhile) await chat.page.invoke('chat:steer', id, 's1', meanwhile)
+    await expect(chat.page.invoke('tool:approve', id, asked.id, 'deny')).resolves.toBe(true)
+    const events = await chat.until(id)
+    expect(events).toContainEqual(expect.objectContaining({ type: 'tool_end', ok: false, denied: true }))
+    return chat.service.requests.at(-1)?.body.messages.find(({ role }) => role === 'tool')?.content
   }
-  const chat = await startChat({ families: [familyOf({ write_file: write })] })
-  const id = await chat.send('#call write_file {} #then #say Good.')
-  const asked = (await chat.until(id, event => event.type === 'tool_wait')).at(-1) as ChatEvent & { id: string }
-  await expect(chat.page.invoke('tool:approve', id, asked.id, 'deny')).resolves.toBe(true)
-  const events = await chat.until(id)
-  expect(events).toContainEqual(expect.objectContaining({ type: 'tool_end', ok: false, denied: true }))
-  expect(chat.service.requests[1]?.body.messages.at(-1)).toMatchObject({ role: 'tool', content: 'declined' })
+  expect(await deny()).toMatch(/^declined\n.*ask how to go on/)
+  expect(await deny('In Chinese, please')).toMatch(/^declined\nThe user's message below tells what they want/)
+})
+
+const asksToWrite = async ({ approve }: ToolRun) => {
+  const allowed = await approve({ risk: 'write', title: 'Write?' })
+  return { ok: allowed, text: allowed ? 'written' : 'declined', denied: !allowed, meta: { kind: 'fs' } }
+}
+
+test('nothing is asked or changed that the user may have called off since', async () => {
+  const ran: unknown[] = []
+  const say = (text: string) => chat.page.invoke('chat:steer', 'request1', text, text)
+  const write = async (call: ToolRun) => {
+    ran.push(call.args.path)
+    await say('Not Word. #call read_file {} #call write_file {"path":"b"}') // before it comes to its question
+    return asksToWrite(call)
+  }
+  const look = { ok: true, text: 'seen', meta: { kind: 'fs' } }
+  const chat = await startChat({ families: [familyOf({ write_file: write, read_file: () => look })] })
+  const { fetch } = chat.program.platform.net
+  chat.program.platform.net.fetch = async (url, options) => {
+    const response = await fetch(url, options)
+    if (chat.service.requests.length === 2) await say('Nothing. #say Fine.') // before the model has written its calls
+    return response
+  }
+  const events = await chat.ask('#call write_file {"path":"a"}')
+  expect(ran).toEqual(['a'])
+  expect(typesOf(events)).not.toContain('tool_wait')
+  const said = chat.service.requests[2]?.body.messages.filter(({ role }) => role !== 'assistant').slice(1)
+  const held = expect.stringMatching(/^Tavrin: not run, .* still right\.$/)
+  const heard = [/^Not Word/, /^Nothing/].map(text => expect.stringMatching(text))
+  expect(said?.map(({ content }) => content)).toEqual([held, heard[0], 'seen', held, heard[1]])
 })
 
 test('what the user adds while the model works reaches it before its next request', async () => {

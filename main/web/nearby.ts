@@ -88,7 +88,7 @@ export class Nearby {
     if (turn.signal.aborted) this.answers.delete(key) // nobody has said no
     throw new Refusal(
       translate('你没有同意'),
-      `the user did not allow reading ${host}, which is on their own computer or network. Don't try it another way; it stays closed until they name that address themselves.`,
+      `the user did not allow reading ${host}, which is on their own computer or network. It stays closed until they name that address themselves.`,
       true,
     )
   }

@@ -71,6 +71,4 @@ export async function approveWrite(
 }
 
 /** What the model reads when the user said no. */
-export function deniedText(): string {
-  return translate('用户拒绝了这个操作。不要再重复尝试同一个操作；请告诉用户你原本打算做什么，并询问接下来怎么办。')
-}
+export const deniedText = 'The user denied this.'

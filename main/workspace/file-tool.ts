@@ -76,5 +76,5 @@ export function changed(text: string, meta: Meta): ToolResult {
 }
 
 export function denied(meta: Meta): ToolResult {
-  return { ok: false, denied: true, text: deniedText(), meta: { kind: 'fs', ...meta } }
+  return { ok: false, denied: true, text: deniedText, meta: { kind: 'fs', ...meta } }
 }

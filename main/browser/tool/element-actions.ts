@@ -65,7 +65,7 @@ async function allowedClick(call: BrowserCall, element: ElementLocation): Promis
   const asked = needsSubmitConfirmation(element, false, call.mode)
   if (!asked) return element
   if (!(await confirmBrowserSubmit(call, element, false))) {
-    throw declined(`the user did not allow clicking "${element.name}". Don't do it another way; ask what they want.`)
+    throw declined(`the user did not allow clicking "${element.name}".`)
   }
   const now = await findToClick(call)
   const hasBecomePayment = !asked.pay && needsSubmitConfirmation(now, false, call.mode)?.pay

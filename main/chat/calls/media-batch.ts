@@ -43,7 +43,7 @@ export function declineMedia(call: ToolCall): ToolResult | null {
   return {
     ok: false,
     denied: true,
-    text: 'Not made: the user chose not to make this many at once. Ask how many they want (fewer, or one to try first).',
+    text: 'Not made: the user chose not to make this many at once. Fewer may suit them, or one to try first.',
     meta: { kind: 'other', error: translate('按你的选择没有生成') },
   }
 }

@@ -1,7 +1,7 @@
 import { lookUp } from '../../../shared/basics/look-up'
 import { fieldsOf, jsonIn, messageOf } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
-import type { FunctionTool, ToolCall, ToolDeclaration, ToolResult } from '../../../shared/tools/tool'
+import type { ApprovalRequest, FunctionTool, ToolCall, ToolDeclaration, ToolResult } from '../../../shared/tools/tool'
 import { isComputerTool, onlyLooks } from '../../../shared/tools/tool-facts'
 import { failedCall } from '../../../shared/tools/tool-failure'
 import { parseToolArguments } from '../../models'
@@ -28,7 +28,8 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
   const refusal = refuseForeign(turn, call) ?? (isRepeat && !onlyLooks(name) ? refuseRepeat(turn, call) : null)
   let answer = refusal ?? (mediaApproved ? null : declineMedia(call)) ?? (await execute(turn, call))
   if (onlyLooks(name) && !turn.repeats.bringsNews(call, answer) && isRepeat) answer = refuseRepeat(turn, call) ?? answer
-  const result = answer.denied && turn.sub ? { ...answer, text: `${answer.text}\n${deniedToAgent}` } : answer
+  const isRefused = answer.denied && answer !== heldBack
+  const result = isRefused ? { ...answer, text: `${answer.text}\n${afterDenial(turn)}` } : answer
   const { offer } = ownerOf(turn, name)
   if (offer && !result.ok) turn.failedOffers.add(offer)
   if (!turn.signal.aborted) {
@@ -38,9 +39,23 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
   return result
 }
 
-/** What a tool says of a refusal is for an assistant who talks with the user. */
-const deniedToAgent =
-  "(You are a sub-agent and can't ask the user: do what you can without it, and say in your report what wasn't allowed.)"
+/** Tools only tell that the user said no. */
+function afterDenial(turn: RunningTurn): string {
+  if (turn.sub) {
+    return "You are a sub-agent and can't ask the user: do what you can without it, and say in your report what wasn't allowed."
+  }
+  return turn.isOvertaken
+    ? "The user's message below tells what they want instead."
+    : "Don't try it again or in another way: tell the user what you meant to do, and ask how to go on."
+}
+
+/** What becomes of a call that the user's newest message may speak against. */
+export const heldBack: ToolResult = {
+  ok: false,
+  denied: true,
+  text: 'Tavrin: not run, as the user has said something since you asked for it. Read that first (it follows), then call this again if it is still right.',
+  meta: { kind: 'held' },
+}
 
 function refuseForeign(turn: RunningTurn, { name }: ToolCall): ToolResult | null {
   if (mayUse(turn, isComputerTool(name) ? 'computer' : name)) return null
@@ -75,8 +90,14 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
   const args = parseToolArguments(text)
   if (!args) return brokenArguments(call)
   try {
+    const card = toolCard(turn, id)
+    let isHeld = false
+    // It may have worked for a while before it asks. To let it read something does no harm.
+    const holds = ({ risk }: ApprovalRequest) => (isHeld ||= turn.isOvertaken && risk !== 'read')
     const run: ToolRun = {
-      ...toolCard(turn, id),
+      ...card,
+      approve: async request => !holds(request) && card.approve(request),
+      choose: async request => (holds(request) ? { decision: 'deny', extra: {} } : card.choose(request)),
       name,
       text,
       args: unpacked(args, name, offer),
@@ -85,6 +106,7 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
     }
     if (offer.afterFailure && turn.failedOffers.has(offer)) return offer.afterFailure(run)
     const result = await untilStopped(turn.signal, workOn(turn, offer, run), stoppedResult)
+    if (isHeld && result.denied) return heldBack
     return result.ok && result.tools ? await withNewTools(turn, result, result.tools) : result
   } catch (error) {
     if (turn.signal.aborted) return stoppedResult

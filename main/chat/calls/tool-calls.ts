@@ -2,12 +2,13 @@ import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { AssistantMessage, ContentPart, ToolMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../../shared/tools/tool'
+import { onlyLooks } from '../../../shared/tools/tool-facts'
 import { noThought, parseToolArguments } from '../../models'
 import { saveProgress } from '../state/resume'
 import type { RunningTurn } from '../state/running-turn'
 import type { ModelStep, TurnEnd } from '../state/turn-course'
 import { approveMediaBatch, makesMedia } from './media-batch'
-import { runCall } from './run-call'
+import { heldBack, runCall } from './run-call'
 import { featureOfStep } from './usage-feature'
 
 /** Runs what the model asked for and gives it the results. Null: the turn goes on. */
@@ -28,10 +29,9 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   }
 
   const looks: ContentPart[][] = []
-  const unheard = () => turn.engine.steering.waiting(turn.request.requestId).length
-  const before = unheard()
   for (const batch of batches) {
-    const results = unheard() > before ? batch.map(call => holdBack(turn, call)) : await runBatch(turn, batch)
+    const isHeld = turn.isOvertaken && !batch.every(({ name }) => onlyLooks(name))
+    const results = isHeld ? batch.map(call => holdBack(turn, call)) : await runBatch(turn, batch)
     if (turn.signal.aborted) return { type: 'aborted' }
     for (const [i, call] of batch.entries()) {
       const outcome = results[i]
@@ -90,14 +90,10 @@ async function runBatch(turn: RunningTurn, calls: ToolCall[]): Promise<ToolResul
   return Promise.all(calls.map(call => runCall(turn, call, approved)))
 }
 
-/** While the calls before it ran, perhaps with a question open, the user has said something that may speak against it. */
 function holdBack(turn: RunningTurn, { id, name, arguments: args }: ToolCall): ToolResult {
-  const meta = { kind: 'held' }
   turn.emit({ type: 'tool_start', id, name, args })
-  turn.emit({ type: 'tool_end', id, ok: false, meta, denied: true })
-  const text =
-    'Tavrin: not run, as the user has said something since you asked for it. Read that first (it follows), then call this again if it is still right.'
-  return { ok: false, text, meta }
+  turn.emit({ type: 'tool_end', id, ok: false, meta: heldBack.meta, denied: true })
+  return heldBack
 }
 
 function appendToolResult(turn: RunningTurn, call: ToolCall, result: ToolResult): void {

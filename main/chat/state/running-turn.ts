@@ -148,6 +148,11 @@ export class RunningTurn implements Turn {
     return this.sub?.agent.ledger ?? this.ownLedger
   }
 
+  /** The user has said something that the model hasn't read. What it asked for before that may no longer be wanted. */
+  get isOvertaken(): boolean {
+    return this.engine.steering.waiting(this.request.requestId).length > 0
+  }
+
   get reading(): ReadingSizes {
     return this.limits.reading
   }

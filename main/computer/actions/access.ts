@@ -25,7 +25,7 @@ export const requestAccess: Action = async call => {
   if (!tiers) {
     meta.error = translate('你没有允许')
     const names = wanted.map(({ name }) => name).join(', ')
-    const text = `The user did not allow using ${names}. Don't try another way; ask what they want.`
+    const text = `The user did not allow using ${names}.`
     return { ok: false, denied: true, text }
   }
 

@@ -134,9 +134,7 @@ async function checkKeys(call: ComputerCall, keys: string[], name: string) {
   const kind = pressed?.risk ?? riskOfKeys(app.key, keys, writes) ?? inFiles ?? inPage
   if (kind) {
     if (!(await askComputerApproval(call, { kind, app, name: pressed?.about || name }))) {
-      throw declined(
-        `the user did not allow pressing ${name} in ${app.name} (it ${kind}s). Don't do it another way; ask.`,
-      )
+      throw declined(`the user did not allow pressing ${name} in ${app.name} (it ${kind}s).`)
     }
     // Another dialog, or another price, may have come while the user answered.
     const [now, later] = await Promise.all([computer.helper.front(), computer.uia.focusedElement()])

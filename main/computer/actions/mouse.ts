@@ -120,14 +120,14 @@ async function askAboutClick(
 ) {
   if (risk) {
     if (await askComputerApproval(call, { kind: risk, app, name: about, point })) return
-    throw declined(`the user did not allow clicking "${name}" in ${app.name}. ${noOtherWay}`)
+    throw declined(`the user did not allow clicking "${name}" in ${app.name}.`)
   }
   const isUsual = !isBrowserApp(app.key) && !(isMessagingApp(app.key) && call.computer.uia.unavailable)
   if (control?.el || isUsual) return // many an app tells nothing
   const title = translate('在「{0}」里点这里：现在认不出是什么按钮，可能会发送出去', app.name)
   if (await askComputerApproval(call, { kind: 'send', app, name, point, title })) return
   throw declined(
-    `the user did not allow this click in ${app.name} (Tavrin couldn't tell what the control there is, and it may send). ${noOtherWay}`,
+    `the user did not allow this click in ${app.name} (Tavrin couldn't tell what the control there is, and it may send).`,
   )
 }
 
@@ -175,7 +175,7 @@ async function windowToDropIn(call: ComputerCall, { app }: Checked, to: Spot): P
   const { name } = classifyClickTarget(control)
   if (deletesDrops(control) && !(await askComputerApproval(call, { kind: 'delete', app, name, point: to }))) {
     call.meta.target = name
-    throw declined(`the user did not allow dropping it on "${name}" (it deletes). ${noOtherWay}`)
+    throw declined(`the user did not allow dropping it on "${name}" (it deletes).`)
   }
   return goal
 }
@@ -260,6 +260,5 @@ async function showOutcome(call: ComputerCall, spot: Spot, afterMs: number): Pro
 }
 
 const menusAreClicked = 'that is a menu: open it with left_click, then choose its entry with left_click.'
-const noOtherWay = "Don't do it another way; ask what they want."
 const heldKeys = ({ args }: ComputerCall) => keysForHelper(parseModifiers(asText(args.text)) ?? [])
 const written = ({ x, y }: Point) => `[${x}, ${y}]`

@@ -33,9 +33,7 @@ export async function typeText(call: ComputerCall): Promise<string> {
   meta.text = ellipsize(text, 80)
   const sends = /[\r\n]/.test(text) && isMessagingApp(app.key)
   if (sends && !(await askComputerApproval(call, { kind: 'send', app, name: oneLine(text) }))) {
-    throw declined(
-      `the user did not allow sending this in ${app.name} (the text has a new line, which sends it). Don't do it another way; ask.`,
-    )
+    throw declined(`the user did not allow sending this in ${app.name} (the text has a new line, which sends it).`)
   }
   computer.control.say(session, translate('输入「{0}」', ellipsize(oneLine(text), 24)))
   const done = await typeByFields(call, text, target)
@@ -96,8 +94,7 @@ async function nextPart(
   }
   const press = await pressByKeys(call, target, focused, strokes)
   if (press?.risk && !(await askComputerApproval(call, { kind: press.risk, app: target.app, name: press.about }))) {
-    const text = `the user did not allow pressing "${press.name}" in ${target.app.name}, which this text does.`
-    throw declined(`${text} Don't do it another way; ask.`)
+    throw declined(`the user did not allow pressing "${press.name}" in ${target.app.name}, which this text does.`)
   }
   await target.again()
   return { part, focused }

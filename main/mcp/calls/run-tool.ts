@@ -32,8 +32,7 @@ export async function runMcpTool(offered: OfferedMcpTool, call: ToolRun, context
     mcpNeedsApproval(offered, approverOf(turn, call).mode) &&
     !(await call.approve(approvalOf(offered, call.args, manager)))
   ) {
-    const text = "The user declined this call. Don't call it again; say what you wanted to do and ask how to go on."
-    return { ...failed(text, translate('你拒绝了')), denied: true }
+    return { ...failed('The user declined this call.', translate('你拒绝了')), denied: true }
   }
 
   let answer: McpToolResult

@@ -81,7 +81,7 @@ function timersPrompt(timers: ConversationCron[]): string {
 const declined = (op: ScheduleToolMeta['op']): ToolResult => ({
   ok: false,
   denied: true,
-  text: 'The user declined this: nothing was planned or changed. Do not try it again in another way.',
+  text: 'The user declined this: nothing was planned or changed.',
   meta: { kind: 'schedule', op },
 })
 

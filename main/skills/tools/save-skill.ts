@@ -71,8 +71,7 @@ export async function runSaveSkill(
   }
 
   if (!(await approveAction(approver, await approvalOf(text, files, old, markdown)))) {
-    const declined = 'The user declined saving this skill. Do not try again; ask what they would like changed.'
-    return { ...failed(declined, translate('你拒绝了')), denied: true }
+    return { ...failed('The user declined saving this skill.', translate('你拒绝了')), denied: true }
   }
   try {
     for (const [path, content] of parts) writeSkillPart(path, content)

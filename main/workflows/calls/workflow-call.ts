@@ -60,7 +60,7 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
   const allowed = await approvedScripts(what, services)
   if (!allowed || turn.signal.aborted) {
     thread.close()
-    const text = 'The user declined to run this workflow. Ask how they want to go on (a smaller one, or step by step).'
+    const text = 'The user declined to run this workflow. A smaller one, or going step by step, may suit them.'
     return { ok: false, denied: true, text, meta: { ...card, error: translate('用户拒绝了') } }
   }
   const id = newWorkflowRunId()

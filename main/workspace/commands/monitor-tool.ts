@@ -3,7 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import type { CommandMeta } from '../../../shared/workspace'
-import { type Approver, approveAction, approveCommand } from '../approve-action'
+import { type Approver, approveAction, approveCommand, deniedText } from '../approve-action'
 import { failureText } from '../failure-text'
 import { startMonitor } from './monitor'
 import type { ShellContext, TaskRegistry } from './shell-task'
@@ -52,8 +52,7 @@ export async function runMonitorTool(args: Record<string, unknown>, context: Mon
       )
     : await approveCommand(context, title, command, cwd)
   if (!mayStart) {
-    const text = "The user declined. Don't start it again; say what you wanted to watch and ask how to go on."
-    return { ...refuse(text, translate('用户拒绝了')), denied: true }
+    return { ...refuse(deniedText, translate('用户拒绝了')), denied: true }
   }
   const options = { description, cwd, timeoutMs: timeLimit(args.timeout_ms) }
   try {

@@ -55,7 +55,7 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
   const title = translate(background ? '在后台运行命令' : '运行命令')
   const overwritten = new OverwrittenFiles(context)
   if (!(await approveCommand(context, title, command, cwd, verdict => overwritten.find(verdict)))) {
-    return { ok: false, denied: true, text: deniedText(), meta: { kind: 'cmd', command, cwd } }
+    return { ok: false, denied: true, text: deniedText, meta: { kind: 'cmd', command, cwd } }
   }
   await workingFolder(cwd, roots) // the question may have been open for long
   await overwritten.copy(cwd)

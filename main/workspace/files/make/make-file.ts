@@ -55,7 +55,7 @@ interface MakingContext extends FileToolContext {
 export async function makeFile(args: Record<string, unknown>, context: MakingContext): Promise<ToolResult> {
   try {
     const result = await withLeave(context, context => make(args, context))
-    return result ?? { ok: false, denied: true, text: deniedText(), meta: { kind: 'file' } }
+    return result ?? { ok: false, denied: true, text: deniedText, meta: { kind: 'file' } }
   } catch (caught) {
     const error = failureText(caught)
     const meta: FileToolMeta = { kind: 'file', error: caught instanceof Refusal ? caught.card : error }
