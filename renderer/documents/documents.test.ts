@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { numberText } from '../../shared/office/word-lists'
 import { csvRows } from '../../shared/tables/csv'
 import { oldDocument, oldShow, outlookItem } from '../../tests/documents/compound-file'
 import {
@@ -26,7 +27,6 @@ import { fillFields, formFields } from './pdf-form'
 import { readDocument } from './read-document'
 import { xlsxSheets } from './sheets/xlsx'
 import { docxToHtml, docxToPrint } from './word/html'
-import { numberText } from './word/lists'
 import { openZip } from './zip'
 
 // Outside a browser the PDF reader comes in another build, and finds its files on the disk.
@@ -44,7 +44,7 @@ const read = (name: string) => {
 }
 
 const reportText =
-  '季度报告 Quarterly report\n收入 增长 12 < 15 %.\n第一点 First\n第二点 Second\n合并 merged\n高 tall\nb\n\nc\n[图片]'
+  '季度报告 Quarterly report\n收入 增长 12 < 15 %.\n[1.] 第一点 First\n[2.] 第二点 Second\n合并 merged\n高 tall\nb\n\nc\n[图片]'
 const budgetText = '--- 工作表：预算 ---\n项目 Item\t价格\nA & B\t1.5\n\t3\n\n--- 工作表：Second ---\n\t只有 B1'
 const talkText =
   '--- 幻灯片 1 ---\n标题 Title 1\n内容 Point 1\n--- 备注 ---\n备注 1\n\n--- 幻灯片 2 ---\n标题 Title 2\n内容 Point 2\n--- 备注 ---\n备注 2'
@@ -60,7 +60,7 @@ const letterText = [
 
 test.each([
   ['report.docx', reportText],
-  ['report.doc', reportText.replace('高 tall\nb\n\nc', '高 tall\tb\n\tc')],
+  ['report.doc', reportText.replace('高 tall\nb\n\nc', '高 tall\tb\n\tc').replace(/\[\d\.] /g, '')],
   ['budget.xlsx', budgetText],
   ['budget.xls', budgetText],
   ['talk.pptx', talkText],
@@ -663,7 +663,10 @@ function listDocument(items: [list: number, level: number][]): Uint8Array {
   const level = (n: number, format: string, text: string) =>
     `<w:lvl w:ilvl="${n}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`
   const kind = level(0, 'decimal', '%1.') + level(1, 'lowerLetter', '%1.%2)') + level(2, 'bullet', '\uf0b7')
-  const lists = [1, 2].map(id => `<w:num w:numId="${id}"><w:abstractNumId w:val="7"/></w:num>`)
+  const anew = '<w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride>'
+  const lists = ['', '', anew].map(
+    (start, i) => `<w:num w:numId="${i + 1}"><w:abstractNumId w:val="7"/>${start}</w:num>`,
+  )
   const paragraphs = items.map(
     ([list, depth]) =>
       `<w:p><w:pPr><w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${list}"/></w:numPr></w:pPr><w:r><w:t>x</w:t></w:r></w:p>`,
@@ -682,6 +685,7 @@ test('list items are numbered as in Word', () => {
     [1, 1],
     [1, 1],
     [2, 0],
+    [3, 0],
     [1, 0],
     [1, 1],
     [1, 2],
@@ -690,7 +694,7 @@ test('list items are numbered as in Word', () => {
   const marks = [...page.querySelectorAll('.doc-mark')].map(
     mark => mark.textContent || mark.firstElementChild?.className,
   )
-  expect(marks).toEqual(['1.', '2.', '2.a)', '2.b)', '1.', '3.', '3.a)', 'dot'])
+  expect(marks).toEqual(['1.', '2.', '2.a)', '2.b)', '3.', '1.', '2.', '2.a)', 'dot'])
 })
 
 test.each([

@@ -33,10 +33,10 @@ export function wordsIn(name: string, text: string): number | undefined {
   const isLetter = kind === 'text' || kind === 'pdf' || fileFacts(name)?.office === 'docx'
   if (!isLetter || text.length > longestText) return undefined
   if (/^\s*<[a-z!]/i.test(text)) return wordCount(textOfHtml(text.replace(inLine, '')))
-  // Not the notes of ours: where a picture stands, a page begins, or how a document was read.
+  // Not what is ours: a list's numbers, and notes where a picture stands, a page begins, or how a document was read.
   const ends = [edgesBegin(), commentsBegin()].map(begin => text.indexOf(`\n${begin}\n`)).filter(at => at >= 0)
   const own = text.slice(0, Math.min(text.length, ...ends))
-  return wordCount(own.replaceAll(translate('[图片]'), '').replace(/^(?:--- .+ ---|\[.+\])$/gm, ''))
+  return wordCount(own.replaceAll(translate('[图片]'), '').replace(/^\[\S+\] |^(?:--- .+ ---|\[.+\])$/gm, ''))
 }
 
 /** So many a model can count by itself. */

@@ -14,11 +14,20 @@ export interface TextPiece extends TagPlace {
   lookAt?: number
 }
 
+/** What a paragraph says of its place in a list, as it is written. What it leaves open comes from its style. */
+export interface ListPlace {
+  style?: string | undefined
+  list?: string | undefined
+  level?: string | undefined
+}
+
 export interface TextLine {
   pieces: TextPiece[]
   /** The mark of its paragraph, or a line break. One that wasn't read to the end has none. */
   end?: TagPlace
   isBroken?: boolean
+  /** Where it begins a paragraph of a Word file: one that was taken out has no place in a list. */
+  begins?: ListPlace
 }
 
 export const textOf = (pieces: readonly TextPiece[]) => pieces.map(({ text }) => text).join('')
@@ -52,6 +61,8 @@ const formulaMarks: Record<string, [string, string]> = {
  */
 const leftOut = new Set(['w:del', 'w:moveFrom', 'w:pPr', 'w:rPrChange', 'mc:Fallback'])
 
+const listPlaces: Record<string, keyof ListPlace> = { 'w:pStyle': 'style', 'w:numId': 'list', 'w:ilvl': 'level' }
+
 /**
  * The lines of every paragraph in a part of a Word file ("w") or of slides ("a"), those in tables and text boxes too.
  * Whoever reads or changes a document knows its text from here.
@@ -64,6 +75,8 @@ export function textLines(xml: string, kind: 'w' | 'a', budget?: Budget): TextLi
   const drawn: { start: number; picture?: TextPiece }[] = []
   const commands = new FieldCommands()
   let skipped = 0
+  /** Of the paragraph whose settings are open. */
+  let settings: TextLine | undefined
   let words: { start: number; text: string } | undefined
   let formula: TextPiece | undefined
   /** The sign of a sum or the like in a formula. One that isn't named is an integral. */
@@ -100,12 +113,18 @@ export function textLines(xml: string, kind: 'w' | 'a', budget?: Budget): TextLi
 
   walkXml(xml, {
     open(name, attributes, place) {
+      if (name === 'w:pPr' && !skipped) settings = open.at(-1)?.[0]
+      if (settings && skipped === 1) {
+        const place = lookUp(listPlaces, name)
+        if (name === 'w:del') delete settings.begins
+        else if (place && settings.begins) settings.begins[place] = attributeOf(attributes, 'w:val')
+      }
       if (leftOut.has(name)) skipped++
       if (skipped) return
       const run = runs.at(-1)
       const paragraph = open.at(-1)
       if (name === `${kind}:p`) {
-        const lines = [{ pieces: [] }]
+        const lines = [{ pieces: [], ...(kind === 'w' && { begins: {} }) }]
         paragraphs.push(lines)
         open.push(lines)
       } else if (name === `${kind}:r`) runs.push({ start: place.start, isStruck: false })
@@ -143,6 +162,7 @@ export function textLines(xml: string, kind: 'w' | 'a', budget?: Budget): TextLi
     close(name, place) {
       if (leftOut.has(name)) skipped--
       if (skipped) return
+      settings = undefined
       const run = runs.at(-1)
       if (name === `${kind}:p`) {
         const line = open.pop()?.at(-1)

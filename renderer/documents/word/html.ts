@@ -1,3 +1,4 @@
+import { readLists } from '../../../shared/office/word-lists'
 import { isOn, readStyles, valueIn } from '../../../shared/office/word-styles'
 import {
   allInside,
@@ -10,7 +11,6 @@ import {
 } from '../../../shared/office/xml'
 import { entryOfKind, relationshipsOf } from '../relationships'
 import { openZip } from '../zip'
-import { readLists } from './lists'
 import { WordNotes } from './notes'
 import { WordPage } from './page'
 import pageStyle from './page.css?raw'
@@ -99,7 +99,7 @@ function openWord(bytes: Uint8Array, pageBreak = '') {
   const related = relationshipsOf(zip, entry)
   const [body] = allInside(parseXml(xml), 'w:body')
   const styles = readStyles(zip.text(entryOfKind(related, 'styles', 'word/styles.xml')))
-  const lists = readLists(zip.text(entryOfKind(related, 'numbering', 'word/numbering.xml')))
+  const lists = readLists(zip.text(entryOfKind(related, 'numbering', 'word/numbering.xml')), styles)
   const page = (pictures = related, notes?: WordNotes) =>
     new WordPage(styles, lists, wordPictures(zip, pictures), pageBreak, notes)
   const section = elementsOf(body).findLast(({ name }) => name === 'w:sectPr')

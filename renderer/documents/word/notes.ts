@@ -1,6 +1,6 @@
+import { numberText } from '../../../shared/office/word-lists'
 import { valueIn } from '../../../shared/office/word-styles'
 import { attributeOf, childOf, type XmlElement } from '../../../shared/office/xml'
-import { numberText } from './lists'
 
 /** With the way in which they are counted, unless a document names another. */
 const kinds = { footnote: 'decimal', endnote: 'lowerRoman' }

@@ -1,12 +1,12 @@
 import { lookUp } from '../../../shared/basics/look-up'
 import { FieldCommands } from '../../../shared/office/field-commands'
+import type { ListMark, WordLists } from '../../../shared/office/word-lists'
 import { isOn, numberOf, valueIn, type WordStyle, type WordStyles, wordFaces } from '../../../shared/office/word-styles'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { attributeOf, childOf, elementsOf, textInside, type XmlElement } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { TextBudget } from '../text-budget'
 import { cellLook, cellsOf, hasRoomForWords, heightOf } from './cells'
-import type { WordLists } from './lists'
 import { facesOf, linesOf, lookOf } from './looks'
 import type { WordNotes } from './notes'
 import type { wordPictures } from './pictures'
@@ -58,12 +58,15 @@ export class WordPage {
     const fromRight = isOn(childOf(properties, 'w:bidi')) ?? shape.rightToLeft
     const dir = fromRight ? ' dir="rtl"' : ''
     const alignment = lookUp(fromRight ? alignmentsFromRight : alignments, wanted)
-    const list = valueIn(childOf(properties, 'w:numPr', 'w:numId')) ?? style.list
-    const isInList = list !== undefined && this.lists.has(list)
+    const mark = this.lists.next({
+      style: named,
+      list: valueIn(childOf(properties, 'w:numPr', 'w:numId')),
+      level: valueIn(childOf(properties, 'w:numPr', 'w:ilvl')),
+    })
     const faces = facesOf({ ascii, eastAsia })
     const looks = [
       alignment && `text-align:${alignment}`,
-      ...linesOf(properties, isInList ? { name: '' } : shape), // a list has its own way in
+      ...linesOf(properties, mark ? { name: '' } : shape), // a list has its own way in
       faces && `font-family:${faces}`,
     ]
     const align = looks.some(Boolean) ? ` style="${looks.filter(Boolean).join(';')}"` : ''
@@ -72,11 +75,11 @@ export class WordPage {
     if (name === 'title' || name === '标题') return `<h1 class="doc-title"${dir}>${content}</h1>`
     if (name === 'subtitle' || name === '副标题') return `<p class="doc-subtitle"${dir}>${content}</p>`
     const heading = /^(?:heading|标题) *([1-6])$/.exec(name)?.[1]
-    if (heading) return `<h${heading}${dir}${centred}${align}>${content}</h${heading}>`
-    if (isInList) {
-      const level = numberOf(childOf(properties, 'w:numPr', 'w:ilvl')) ?? style.level ?? 0
-      return this.listItem(list, level, { dir, align }, content)
+    if (heading) {
+      const number = mark && !mark.isBullet && mark.text ? `${escapeXml(mark.text)} ` : ''
+      return `<h${heading}${dir}${centred}${align}>${number}${content}</h${heading}>`
     }
+    if (mark) return listItem(mark, { dir, align }, content)
     return content ? `<p${dir}${centred}${align}>${content}</p>` : '<p class="empty"></p>'
   }
 
@@ -92,20 +95,6 @@ export class WordPage {
         return revision && content ? `<${revision}>${content}</${revision}>` : content
       })
       .join('')
-  }
-
-  private listItem(
-    list: string,
-    level: number,
-    { dir, align }: Record<'dir' | 'align', string>,
-    content: string,
-  ): string {
-    const marker = this.lists.nextMarker(list, level)
-    const bullet = /[a-z\d\u4e00-\u9fff\u2460-\u2473]/i.test(marker) ? '' : ' bullet'
-    const shown = marker === '•' ? '<i class="dot" aria-label="•"></i>' : escapeXml(marker)
-    const body = `<div class="doc-li-body"${align}>${content || '\u00a0'}</div>`
-    const indent = (level * 1.6).toFixed(1)
-    return `<div class="doc-li"${dir} style="margin-inline-start:${indent}em"><span class="doc-mark${bullet}">${shown}</span>${body}</div>`
   }
 
   private run(run: XmlElement, paragraph: WordStyle): string {
@@ -245,6 +234,17 @@ export class WordPage {
     const dir = isOn(childOf(table, 'w:tblPr', 'w:bidiVisual')) ? ' dir="rtl"' : ''
     return `<table${dir}${hasRoomForWords(rows) ? ' class="whole-words"' : ''}>${content}</table>`
   }
+}
+
+function listItem(
+  { text, isBullet, level }: ListMark,
+  { dir, align }: Record<'dir' | 'align', string>,
+  content: string,
+) {
+  const shown = text === '•' ? '<i class="dot" aria-label="•"></i>' : escapeXml(text)
+  const body = `<div class="doc-li-body"${align}>${content || '\u00a0'}</div>`
+  const indent = (level * 1.6).toFixed(1)
+  return `<div class="doc-li"${dir} style="margin-inline-start:${indent}em"><span class="doc-mark${isBullet ? ' bullet' : ''}">${shown}</span>${body}</div>`
 }
 
 const pixelsPer: Record<string, number> = { px: 1, in: 96, pt: 96 / 72, '': 96 / 72 }

@@ -1,6 +1,7 @@
 import { ellipsize } from '../../../shared/basics/values'
 import { commentsBegin, edgeLines, edgesBegin, notesBegin } from '../../../shared/basics/word-count'
 import { textLines, textOf } from '../../../shared/office/text-lines'
+import { lineNumbers, withNumber } from '../../../shared/office/word-lists'
 import {
   allInside,
   attributeOf,
@@ -20,7 +21,7 @@ export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
   const revised = /<(?:\w+:)?(?:ins|del|moveFrom|moveTo)\s/.test(xml)
   return [
     ...(revised ? [translate('[文档里有修订：这是接受全部修订后的文字]')] : []),
-    ...linesIn(xml, budget),
+    ...bodyLines(zip, entry, xml, budget),
     ...notesIn(zip, entry, budget),
     ...edgesIn(zip, entry, budget),
     ...commentsIn(zip, entry, xml, budget),
@@ -28,6 +29,15 @@ export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
 }
 
 const linesIn = (xml: string, budget: TextBudget) => textLines(xml, 'w', budget).map(({ pieces }) => textOf(pieces))
+
+function bodyLines(zip: Zip, entry: string, xml: string, budget: TextBudget): string[] {
+  const related = relationshipsOf(zip, entry)
+  const numbering = zip.text(entryOfKind(related, 'numbering', 'word/numbering.xml'))
+  if (!numbering) return linesIn(xml, budget)
+  const lines = textLines(xml, 'w', budget)
+  const numbers = lineNumbers(lines, zip.text(entryOfKind(related, 'styles', 'word/styles.xml')), numbering)
+  return lines.map(({ pieces }, i) => withNumber(numbers[i], textOf(pieces)))
+}
 
 /** Lines that say something. */
 const writtenIn = (zip: Zip, entries: readonly string[], budget: TextBudget) =>

@@ -561,3 +561,52 @@ In`)
     ])
   }
 })
+
+test('the numbers of a list are read, and an edit may quote them or not, but never writes them', async () => {
+  const level = (at: number, format: string, text: string, more = '') =>
+    `<w:lvl w:ilvl="${at}"><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${text}"/></w:lvl>`
+  const levels = [
+    level(0, 'chineseCounting', '第%1章', '<w:pStyle w:val="Chapter"/>'),
+    level(1, 'decimal', '%2.', '<w:lvlRestart w:val="0"/><w:pStyle w:val="Clause"/>'),
+    level(2, 'lowerRoman', '(%3)'),
+    level(3, 'decimal', '%1.%4', '<w:isLgl/>'),
+  ]
+  const style = (id: string, more: string) => `<w:style w:styleId="${id}"><w:name w:val="${id}"/>${more}</w:style>`
+  const inList = '<w:pPr><w:numPr><w:numId w:val="4"/></w:numPr></w:pPr>'
+  const line = (place: string, text: string) => `<w:p><w:pPr>${place}</w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const [chapter, clause] = ['<w:pStyle w:val="Chapter"/>', '<w:pStyle w:val="Clause"/>']
+  const under = (depth: number) => `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="4"/></w:numPr>`
+  const lines = [
+    line(chapter, 'Goods'),
+    line(clause, 'Tea'),
+    line(`${clause}<w:rPr><w:del w:id="1"/></w:rPr>`, ''),
+    line(under(2), 'green'),
+    line(under(2), 'black'),
+    line(chapter, 'Money'),
+    line(clause, 'Price'),
+    line(under(3), '12 days'),
+    line(`${clause}<w:numPr><w:numId w:val="0"/></w:numPr>`, '1. as typed'),
+  ]
+  const word = wordFile(`<w:body>${lines.join('')}</w:body>`, {
+    'numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="2">${levels.join('')}</w:abstractNum><w:num w:numId="4"><w:abstractNumId w:val="2"/></w:num></w:numbering>`,
+    'styles.xml': `<w:styles>${style('Chapter', inList)}${style('Clause', '<w:basedOn w:val="Chapter"/>')}</w:styles>`,
+    '_rels/document.xml.rels':
+      '<Relationships><Relationship Id="a" Type="x/numbering" Target="numbering.xml"/><Relationship Id="b" Type="x/styles" Target="styles.xml"/></Relationships>',
+  })
+  const space = new Workspace({ 'a.docx': word })
+  const now = () => docxText(readFileSync(space.path('a.docx'))).replace(/^\[文档.*\n/, '')
+  const edit = async (old_string: string, new_string: string) => {
+    expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string })).toMatchObject({ ok: true })
+  }
+  const read =
+    '[第一章] Goods\n[1.] Tea\n\n[(i)] green\n[(ii)] black\n[第二章] Money\n[2.] Price\n[2.1] 12 days\n1. as typed'
+  expect(now()).toBe(read)
+  await edit('[2.] Price\n[2.1] 12 days', '[2.] Prices\n[2.1] 14 days\n[2.2] in euros')
+  await edit('(ii) black', '(ii) black\n(iii) white')
+  await edit('Tea', '1. Teas')
+  await edit('1. as typed', '1. typed')
+  const next = read.replace('Tea', 'Teas').replace('as typed', 'typed').replace('black', 'black\n[(iii)] white')
+  expect(now()).toBe(next.replace('Price', 'Prices').replace('12 days', '14 days\n[2.2] in euros'))
+  await edit('[1.] Teas\n', '')
+  expect(now()).toContain('[1.] Prices')
+})

@@ -1,4 +1,6 @@
 import { edgeLines, edgesBegin, notesBegin } from '../../../../shared/basics/word-count'
+import { textLines, textOf } from '../../../../shared/office/text-lines'
+import { lineNumbers, withoutNumber } from '../../../../shared/office/word-lists'
 import { readStyles } from '../../../../shared/office/word-styles'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
@@ -25,12 +27,15 @@ export class WordText {
   text: string
   /** How the last edit has cleaned the file, by the lines that asked for it. */
   cleaned: ReadonlyMap<string, string> = new Map()
+  /** Lines of the last edit that began with the number which Word writes before them, and what was written. */
+  renumbered: ReadonlyMap<string, string> = new Map()
 
   private constructor(
     private readonly file: OfficePackage,
     private readonly body: WordPart,
     private readonly besides: readonly Beside[],
     private readonly styles: string,
+    private readonly numbering: string,
   ) {
     this.text = [body.text, ...besides.flatMap(({ title, lines }) => [title, ...lines])].join('\n')
   }
@@ -41,8 +46,11 @@ export class WordText {
     const main = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
     if (!file || !main) return null
     const links = await file.linksOf(main)
-    const stylesPart = links.find(({ kind }) => kind === 'styles')?.part
-    const styles = stylesPart ? await file.text(stylesPart) : ''
+    const textOfKind = async (kind: string) => {
+      const part = links.find(link => link.kind === kind)?.part
+      return part ? file.text(part) : ''
+    }
+    const [styles, numbering] = [await textOfKind('styles'), await textOfKind('numbering')]
     const beside = async (title: string, kinds: readonly string[], isShared: boolean): Promise<Beside> => {
       const names = kinds.flatMap(kind => links.filter(link => link.kind === kind).map(({ part }) => part))
       const parts = await Promise.all([...new Set(names)].map(name => WordPart.read(file, name, styles)))
@@ -60,7 +68,29 @@ export class WordText {
       body,
       besides.filter(({ lines }) => lines.length > 0),
       styles,
+      numbering,
     )
+  }
+
+  /** An edit without the numbers that Word writes itself. The model has read them before the lines. */
+  withoutNumbers(old: string, next: string): [old: string, next: string] {
+    if (this.text.includes(old)) return [old, next]
+    const { lines } = this.body
+    const numbers = lineNumbers(lines, this.styles, this.numbering)
+    const quoted = new Set<string>()
+    const plain = old.split('\n').map(line => {
+      for (const [i, number] of numbers.entries()) {
+        const words = withoutNumber(line, number)
+        const [start = ''] = /^[\p{L}\p{N}]*/u.exec(words ?? '') ?? []
+        if (words === undefined || !lines[i]?.text.startsWith(start)) continue
+        quoted.add(number)
+        return words
+      }
+      return line
+    })
+    const withoutQuoted = (line: string) =>
+      [...quoted].map(number => withoutNumber(line, number)).find(words => words !== undefined) ?? line
+    return [plain.join('\n'), next.split('\n').map(withoutQuoted).join('\n')]
   }
 
   /** `next` may also have lines that say how the file is to look. `revisions` show the changes in Word. */
@@ -72,8 +102,14 @@ export class WordText {
     const { text, looks, margins } = orders
     const [own = '', ...besides] = this.divided(text)
     const arranged = revisions ? body : body.arranged(own)
+    const written = arranged.withWords(own, revisions, keptInBody)
+    this.renumbered = this.doublyNumbered(written)
+    const single = own.split('\n').map(line => this.renumbered.get(line) ?? line)
     const look = new Restyling(
-      withFilledControls(arranged.withWords(own, revisions, keptInBody), body.xml),
+      withFilledControls(
+        this.renumbered.size > 0 ? arranged.withWords(single.join('\n'), revisions, keptInBody) : written,
+        body.xml,
+      ),
       readStyles(this.styles),
       revisions,
     )
@@ -85,8 +121,22 @@ export class WordText {
       }
     }
     this.cleaned = await cleanWord(file, body.name, orders)
-    this.text = text
+    this.text = single.join('\n') + text.slice(own.length)
     return file
+  }
+
+  /** New lines that begin with their own number would show it twice. */
+  private doublyNumbered(xml: string): Map<string, string> {
+    const known = new Set(this.body.lines.map(({ text }) => text))
+    const lines = this.numbering ? textLines(xml, 'w') : []
+    const numbers = lineNumbers(lines, this.styles, this.numbering)
+    return new Map(
+      lines.flatMap(({ pieces }, i) => {
+        const text = textOf(pieces)
+        const words = withoutNumber(text, numbers[i])
+        return words === undefined || known.has(text) ? [] : [[text, words]]
+      }),
+    )
   }
 
   /** A new text: that of the body, then what stands beside it. */

@@ -47,9 +47,10 @@ async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | nu
   const word = await WordText.open(file)
   if (!word) return null
   const bytes = Buffer.from(word.text)
+  const [old, next] = word.withoutNumbers(edit.old, edit.next)
   const { kept, ...change } = newContent(
     edit.old
-      ? { op: 'edit', ...edit, bytes }
+      ? { op: 'edit', ...edit, old, next, bytes }
       : { op: 'write', bytes, content: `${edit.next}\n${word.text}`, marked: false }, // with nothing to find, it comes first
   )
   const revisions = edit.isTracked ? new Revisions() : undefined
@@ -59,7 +60,9 @@ async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | nu
   return {
     ...change,
     ...(await contentOf(made)),
-    diff: change.diff.map(row => ({ ...row, s: (row.t === '+' && cleanings.get(row.s.trim())) || row.s })),
+    diff: change.diff.map(({ t, s }) => {
+      return { t, s: (t === '+' && (cleanings.get(s.trim()) ?? word.renumbered.get(s))) || s }
+    }),
     added: change.added - cleanings.size,
     words: wordsIn(edit.path, word.text),
     cleaned,
