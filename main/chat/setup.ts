@@ -101,7 +101,7 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: IdleEngi
     tasksResumable: () =>
       checkpoints
         .list()
-        .filter(({ requestId }) => !requests.isRunning(requestId))
+        .filter(({ requestId, isAside }) => !isAside && !requests.isRunning(requestId))
         .map(({ requestId, target, step, updatedAt, left, resumed = 0, ask, said, unread }) => ({
           requestId,
           target,
@@ -116,6 +116,10 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: IdleEngi
     // Also when a turn has ended: its page has then written the answer. Killed before, the program goes on from here.
     tasksForget: (_, requestId) => {
       checkpoints.drop(requestId)
+      return true
+    },
+    tasksSetAside: (_, requestId) => {
+      checkpoints.setAside(requestId)
       return true
     },
     tasksTaken: (_, requestId) => {

@@ -22,6 +22,7 @@ export {
   appendSystemText,
   appendUserNote,
   appendUserText,
+  closeJson,
   copiedTable,
   lastUserText,
   noThought,

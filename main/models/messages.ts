@@ -223,6 +223,23 @@ export function parseToolArguments(text: string): Record<string, unknown> | null
   }
 }
 
+/** Makes JSON of the beginning of a record, with its last text as far as it goes. */
+export function closeJson(text: string): string {
+  const ends: string[] = []
+  let at = 0
+  for (; at < text.length; at++) {
+    const sign = text[at]
+    if (ends[0] === '"') {
+      if (sign === '\\') at++
+      else if (sign === '"') ends.shift()
+    } else if (sign === '"') ends.unshift('"')
+    else if (sign === '{' || sign === '[') ends.unshift(sign === '{' ? '}' : ']')
+    else if (sign === '}' || sign === ']') ends.shift()
+  }
+  const whole = at > text.length ? text.slice(0, -1) : text // it ends on a backslash
+  return whole + ends.join('')
+}
+
 /** An answer without the thinking that some models write into it. */
 export function stripThinkBlocks(text: string): string {
   const rest = text.replace(/<think>[\s\S]*?<\/think>/g, '')

@@ -40,7 +40,10 @@ export function setup(program: Program): Schedules {
     now,
     changed,
     fireCron: cron => tell(scheduleNews.onCronFire, cron),
-    goesOn: requestId => checkpoints.load(requestId) !== null,
+    goesOn: requestId => {
+      const task = checkpoints.load(requestId)
+      return task !== null && !task.isAside
+    },
   })
   const tasks = new ScheduledTaskStore(join(dataDir, 'schedules/tasks.json'), {
     now,

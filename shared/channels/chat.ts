@@ -105,6 +105,8 @@ export const chatRequests = {
   probeProvider: ask<[provider: ProviderEntry, modelId: string, token?: string], ProbeResult>('provider:probe'),
   tasksResumable: ask<[], ResumableTask[]>('tasks:resumable'),
   tasksForget: ask<[requestId: string], boolean>('tasks:forget'),
+  /** Nobody goes on with it. What the user says next may still be about what was done. */
+  tasksSetAside: ask<[requestId: string], boolean>('tasks:set-aside'),
   tasksTaken: ask<[requestId: string], boolean>('tasks:taken'),
 }
 

@@ -27,6 +27,19 @@ export interface AssistantMessage {
   /** The answer's blocks as a Messages service sent them. It wants them back unchanged. */
   _blocks?: Record<string, unknown>[]
   _signed?: SignedThinking
+  _unfinished?: UnfinishedAnswer
+}
+
+/** An answer that broke off. The main process may still have all its steps, and then puts them in its place. */
+export interface UnfinishedAnswer {
+  /** Its variant id. */
+  id: string
+  /** What it says after its last call. */
+  said: string
+  /** What to tell, by id, of calls that have no result. */
+  cutOff: Record<string, string>
+  /** What the user has taken back of it. */
+  undone: string[]
 }
 
 /** What a chat-completions service sent with its calls. It refuses the next step without them; others know no use for them. */

@@ -3,7 +3,7 @@ import type { AssistantMessage, ContentPart, ToolMessage } from '../../../shared
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../../shared/tools/tool'
 import { onlyLooks } from '../../../shared/tools/tool-facts'
-import { noThought, parseToolArguments } from '../../models'
+import { closeJson, noThought, parseToolArguments } from '../../models'
 import { saveProgress } from '../state/resume'
 import type { RunningTurn } from '../state/running-turn'
 import type { ModelStep, TurnEnd } from '../state/turn-course'
@@ -47,6 +47,20 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   stopRepeating(turn)
   return null
 }
+
+/**
+ * The user has stopped the model before it could run these calls. What stands in them, such as a whole page, needn't be
+ * written again.
+ */
+export function keepCallsNotRun(turn: RunningTurn, { result, cards }: ModelStep): void {
+  const written = result.toolCalls.length > 0 ? result.toolCalls : [...cards.values()]
+  if (turn.sub || written.length === 0) return
+  const toolCalls = written.map(call => ({ ...call, arguments: closeJson(call.arguments) }))
+  turn.dialogue.add(callingMessage(turn, { ...result, toolCalls }))
+  for (const { id } of toolCalls) turn.dialogue.add({ role: 'tool', tool_call_id: id, content: stoppedBefore })
+}
+
+const stoppedBefore = 'Not run: the user stopped you as you were writing this. It stands here as far as you had come.'
 
 function callingMessage({ messages }: RunningTurn, result: StepResult): AssistantMessage {
   const { content, reasoning, reasoningField, toolCalls, blocks, signed } = result

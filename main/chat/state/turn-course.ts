@@ -2,7 +2,7 @@ import type { Page } from '../../../desktop'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import type { StepResult, ToolDeclaration } from '../../../shared/tools/tool'
+import type { StepResult, ToolCall, ToolDeclaration } from '../../../shared/tools/tool'
 import type { SubRun } from '../turn'
 
 /** Who starts a turn, and with what. */
@@ -32,7 +32,7 @@ export interface ModelStep {
   /** What the user has seen of the answer. Thinking that was taken for it at first has gone again. */
   shown: string
   /** Calls that are being written: their cards are there already. */
-  cards: Set<string>
+  cards: Map<string, ToolCall>
 }
 
 /** What comes after a round: the same one again, the next one, or the end. */

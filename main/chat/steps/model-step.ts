@@ -33,7 +33,7 @@ export function openStep(turn: RunningTurn): ModelStep {
     result: newStepResult(),
     startedAt: Date.now(),
     shown: '',
-    cards: new Set(),
+    cards: new Map(),
   }
 }
 
@@ -93,7 +93,7 @@ export function takeBackAnswer(turn: RunningTurn, { shown, cards }: ModelStep): 
   if (shown) turn.emit({ type: 'retract', text: shown })
   turn.separateNext ||= shown.startsWith('\n\n') // the gap before it has gone too
   const meta = { kind: 'other', error: translate('已停止') }
-  for (const id of cards) turn.emit({ type: 'tool_end', id, ok: false, meta })
+  for (const id of cards.keys()) turn.emit({ type: 'tool_end', id, ok: false, meta })
 }
 
 /** Null when the model doesn't run in Ollama. */
@@ -109,8 +109,10 @@ function ollamaClient(turn: RunningTurn): ModelClient | null {
 function showAnswer(turn: RunningTurn, step: ModelStep, event: TurnEvent): void {
   if (event.type === 'tool_start') {
     turn.separateNext = false
-    step.cards.add(event.id)
+    step.cards.set(event.id, { id: event.id, name: event.name, arguments: event.args })
   }
+  const written = event.type === 'tool_args' && step.cards.get(event.id)
+  if (written) written.arguments = event.args
   if (event.type === 'tool_end') step.cards.delete(event.id) // the service has run it itself
   if (event.type === 'retro_reasoning') step.shown = ''
   if (event.type === 'text') {

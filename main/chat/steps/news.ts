@@ -24,7 +24,11 @@ function hearAll(turn: RunningTurn): void {
 }
 
 function hearUndone(turn: RunningTurn): void {
-  const lines = turn.engine.undone.take(turn)
+  tellUndone(turn, turn.engine.undone.take(turn))
+}
+
+/** `lines`: what each call has come to. */
+export function tellUndone(turn: RunningTurn, lines: readonly string[]): void {
   if (lines.length === 0 || turn.isMedia) return
   const heading =
     "[Tavrin: the user has just undone or restored this. Don't do it again unless they ask. It now stands so:"

@@ -14,6 +14,11 @@ export function makeRoom(turn: RunningTurn): void {
   if (turn.step > 0) turn.dialogue.foldResults(turn.limits.foldAt)
 }
 
+/** Tokens that all messages may take. */
+export function roomBesideTools(turn: RunningTurn, window: number): number {
+  return Math.round(window * 0.85) - 1024 - estimateTokens(JSON.stringify(offeredTools(turn)))
+}
+
 const windowOf = perTurn(() => ({ wasCut: false }))
 
 /**
@@ -24,7 +29,7 @@ const windowOf = perTurn(() => ({ wasCut: false }))
 function fitLocalWindow(turn: RunningTurn): void {
   const { localWindow: window } = turn.limits
   if (!window) return
-  const room = () => Math.round(window * 0.85) - 1024 - estimateTokens(JSON.stringify(offeredTools(turn)))
+  const room = () => roomBesideTools(turn, window)
   const isFull = () => roughContextTokens(turn.messages) > room()
 
   if (!isFull()) return

@@ -1,6 +1,6 @@
 import { setMaxListeners } from 'node:events'
 import { giveWay } from '../../shell'
-import { runToolCalls } from '../calls/tool-calls'
+import { keepCallsNotRun, runToolCalls } from '../calls/tool-calls'
 import type { Engine } from '../engine'
 import {
   checkAnswer,
@@ -21,6 +21,7 @@ import { setUpTurn } from './set-up-turn'
 import { makeRoom } from './step-room'
 import { bookStep } from './step-usage'
 import { checkBudget } from './token-budget'
+import { bringBackSteps } from './unfinished-answers'
 
 /**
  * Answers a request: a loop of model calls and the tool calls they ask for. Everything is told through `emit`, and the
@@ -47,9 +48,11 @@ async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   await giveWay()
   if (turn.signal.aborted) return { type: 'aborted' }
   turn.dialogue.beginTask()
+  bringBackSteps(turn)
   resumeTask(turn)
   leaveOutRefusedPictures(turn)
   const end = (await generateDirectly(turn)) ?? (await runSteps(turn))
+  if (end.type === 'aborted' && !turn.sub) saveProgress(turn, turn.step, true)
   if (end.type === 'error' && end.kind === 'empty') keepFailedTask(turn, '') // at its last step it was still at work
   if (end.type === 'done') {
     turn.dialogue.keepAnswer()
@@ -87,12 +90,16 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   try {
     await callModel(turn, step)
   } catch (error) {
+    if (turn.signal.aborted) keepCallsNotRun(turn, step)
     return recover(turn, step, error)
   }
   bookStep(turn, step)
   turn.retries = 0
   turn.forcedTool = undefined
-  if (turn.signal.aborted) return { type: 'aborted' } // the answer was whole already, but its calls must not run
+  if (turn.signal.aborted) {
+    keepCallsNotRun(turn, step) // the answer was whole already
+    return { type: 'aborted' }
+  }
 
   const { toolCalls, finish, content, blocks } = step.result
   if (toolCalls.length > 0) return (await runToolCalls(turn, step)) ?? 'next'

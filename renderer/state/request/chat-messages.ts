@@ -97,10 +97,11 @@ function whatWasSaid(window: HistoryMessage[], flags: TurnFlags): ProviderMessag
 
 function notedMessages(window: HistoryMessage[], { flags, answer }: MessagesContext): ProviderMessage[] {
   const noted = new NotedMessages(flags, flags.see ? reshownMedia(window) : new Map())
+  const finished = window.findLastIndex(one => one.role === 'assistant' && activeVariant(one)?.status === 'done')
   for (const [i, message] of window.entries()) {
     if (isFold(message)) noted.addFold(message.folded.text)
     else if (message.role === 'user') noted.addSent(message, window[i + 1] ?? answer, message === window.at(-1))
-    else noted.addAnswer(message)
+    else noted.addAnswer(message, i > finished)
   }
   return noted.messages
 }

@@ -17,6 +17,7 @@ import { answerText, mediaAsPlaceholders, noAnswerNote } from './answer-text'
 import { honestyNote } from './honesty-note'
 import { changesLeft, filesMade, listNote, turnActivityNote, workBegun } from './turn-activity'
 import type { TurnFlags } from './turn-flags'
+import { unfinishedAnswer } from './unfinished-answer'
 import { userMessageContent } from './user-content'
 
 /**
@@ -27,7 +28,8 @@ export class NotedMessages {
   readonly messages: ProviderMessage[] = []
   private pending: Pending = {}
   private lastAnswer = ''
-  private isBrokenOff = false
+  /** How the last answer ended before its time. */
+  private end: (string | false)[] = []
 
   constructor(
     private readonly flags: TurnFlags,
@@ -46,22 +48,24 @@ export class NotedMessages {
     const news = notice && ownNote(isLast ? agentNewsNote : earlierNews(notice.items))
     const content = userMessageContent({ ...message, text: news ?? text }, this.flags)
     const byTimer = scheduled !== undefined && scheduled.kind !== 'loop' // that begins with the user's own message
-    const more = [wordsInChat(text, this.lastAnswer), this.isBrokenOff && goesOn].filter(Boolean).join('; ')
+    const more = [wordsInChat(text, this.lastAnswer), ...this.end].filter(Boolean).join('; ')
     const sent = sentNote(timeOf(message, isLast), byTimer, more)
     const others = otherAnswersNotes(message, answer)
     this.messages.push({ role: 'user', content: withPending(content, { ...this.pending, others, sent }) })
     this.pending = {}
   }
 
-  addAnswer(message: AnswerMessage): void {
+  /** `isOpen`: it broke off, and the user has had no whole answer since. */
+  addAnswer(message: AnswerMessage, isOpen: boolean): void {
     const variant = activeVariant(message)
     if (!variant) return
     this.lastAnswer = mediaAsPlaceholders(answerText(variant))
-    this.isBrokenOff = isBrokenOff(variant)
     const text = this.lastAnswer + turnActivityNote(variant, { tools: false })
     const isStopped = variant.status === 'stopped' && !variant.interrupted
+    this.end = [isStopped && 'the user had stopped you', isBrokenOff(variant) && goesOn]
     const instead = isStopped ? translate('[用户停下了这一轮]') : turnActivityNote(variant).trim() || noAnswerNote()
-    this.messages.push({ role: 'assistant', content: text || instead })
+    const content = text || instead
+    this.messages.push({ role: 'assistant', content, ...(isOpen && { _unfinished: unfinishedAnswer(variant) }) })
     this.pending = { fold: this.pending.fold, note: honestyNote(variant), media: this.shownAgain.get(message.id) }
   }
 }

@@ -116,7 +116,7 @@ export function forgetResumable(variantId: string): void {
   const { unread, target } = task
   if (unread) fillComposer({ convId: target.convId, text: unread, atts: [], replace: false })
   setStoreState(({ resumable }) => ({ resumable: without(resumable, variantId) }))
-  ipcClient.tasksForget(task.requestId).catch(() => {}) // it would only be offered once more
+  ipcClient.tasksSetAside(task.requestId).catch(() => {}) // it would only be offered once more
 }
 
 export function forgetResumableOf(convId: string): void {

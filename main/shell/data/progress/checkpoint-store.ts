@@ -40,6 +40,8 @@ export interface TurnCheckpoint {
   unread?: SteerMessage[]
   /** Why the program ended meanwhile, or that the request failed. Absent after a crash. */
   left?: QuitReason | 'failure' | 'hang'
+  /** Nobody goes on with the task. Its steps stay for the next turns of its conversation. */
+  isAside?: true
 }
 
 /** A checkpoint without its messages; `size` is the length of the stored text. `said`: the model spoke last, calling nothing. */
@@ -114,6 +116,21 @@ export class CheckpointStore {
     }
   }
 
+  /** See `isAside`. */
+  setAside(requestId: string): void {
+    const checkpoint = this.load(requestId)
+    this.drop(requestId)
+    if (!checkpoint || this.closed) return
+    const messages = checkpoint.messages.slice(checkpoint.taskStart)
+    if (messages.length > 1) this.write({ ...checkpoint, messages, taskStart: 0, isAside: true })
+  }
+
+  /** What was done for an answer that broke off. */
+  ofAnswer(variantId: string): TurnCheckpoint | null {
+    const listed = this.list().find(({ target }) => target.variantId === variantId)
+    return listed ? this.load(listed.requestId) : null
+  }
+
   load(requestId: string): TurnCheckpoint | null {
     return checkpointShape(readJsonFile(this.fileOf(requestId))) ?? null
   }
@@ -152,8 +169,8 @@ export class CheckpointStore {
     this.writer.flush()
     this.closed = true
     if (!reason) return
-    for (const { requestId, left } of this.list()) {
-      const checkpoint = left ? null : this.load(requestId)
+    for (const { requestId, left, isAside } of this.list()) {
+      const checkpoint = left || isAside ? null : this.load(requestId)
       if (checkpoint) this.write({ ...checkpoint, left: reason })
     }
   }

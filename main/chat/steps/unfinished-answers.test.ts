@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import type { ChatRequest } from '../../../shared/chat/chat'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
+import { type Chat, familyOf, startChat } from '../engine.fixture'
+
+const log = 'GET /faq.html [37]\n'.repeat(300)
+const page = '<h1>Visitors</h1> '.repeat(40)
+
+/** Stops an answer as it writes its second call, as the page does. */
+async function stopped(chat: Chat): Promise<void> {
+  const write = `#call write_file ${JSON.stringify({ path: 'report.pdf', content: page })}`
+  const id = await chat.send(`#call read_file {} #then #say Now the report. #slow 40 ${write}`)
+  await chat.until(id, event => event.type === 'tool_args' && event.args.includes('Visitors'))
+  await chat.page.invoke('chat:abort', id)
+  await chat.until(id)
+  await chat.page.invoke('tasks:set-aside', id)
+}
+
+const record: ProviderMessage = {
+  role: 'assistant',
+  content: 'The record',
+  _unfinished: { id: 'variant', said: '', cutOff: {}, undone: ['a.txt: undone'] },
+}
+const asked = (content: string): ProviderMessage => ({ role: 'user', content })
+const next: Partial<ChatRequest> = {
+  requestId: 'next',
+  target: { convId: 'conversation', msgId: 'later', variantId: 'next' },
+  messages: [asked('Report'), record, asked('Without the crawlers #say Fine.')],
+}
+const families = [familyOf({ read_file: () => ({ ok: true, text: log, meta: { kind: 'fs' } }), write_file: null })]
+
+test('after a stop the next request has what was read and written, as far as it had come', async () => {
+  const chat = await startChat({ families })
+  await stopped(chat)
+  await expect(chat.page.invoke('tasks:resumable')).resolves.toEqual([]) // nobody goes on with it
+  await chat.ask('', next)
+  const [, read, result, write, notRun, last] = chat.service.requests.at(-1)?.body.messages ?? []
+  expect([read, result]).toMatchObject([{ tool_calls: [{ function: { name: 'read_file' } }] }, { content: log }])
+  expect(write).toMatchObject({ content: 'Now the report.', tool_calls: [{ function: { name: 'write_file' } }] })
+  const [call] = (write?.role === 'assistant' && write.tool_calls) || []
+  const { path, content } = JSON.parse(call?.function.arguments ?? '')
+  expect(path).toBe('report.pdf')
+  expect(page.startsWith(content)).toBe(true)
+  expect(content).toContain('Visitors')
+  expect(notRun?.content).toMatch(/^Not run: the user stopped you/)
+  expect(last?.content).toMatch(/^Without the crawlers.*- a\.txt: undone\]$/s)
+})
+
+test('where there is little room, long results are folded, and with still less only the record stays', async () => {
+  const chat = await startChat({ families })
+  await stopped(chat)
+  const told = async (window: number) => {
+    const power = { mode: 'save', foldAt: 0, steps: 8, workSteps: 8, budget: 0, window } as const
+    await chat.ask('', { ...next, requestId: `${window}`, power })
+    return chat.service.requests.at(-1)?.body.messages.map(({ content }) => content)
+  }
+  expect((await told(2500))?.[2]).toMatch(/^GET.*was folded away/s)
+  expect(await told(1300)).toEqual(['Report', 'The record', expect.stringMatching(/^Without/)])
+})
