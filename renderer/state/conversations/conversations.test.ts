@@ -129,7 +129,7 @@ test('with a change, what came later in the same file counts as taken back', asy
   expect(edits(page).at(-1)?.meta).toHaveProperty('replaced', 'last version')
   const keys = edits(page).flatMap(call => (isUndone(call) ? callKey(call) : []))
   // A model that is at work in the chat hears it.
-  const line = expect.stringMatching(/^Edited \/1\.ts .*\(the user undid this change later; .*undone-last version/)
+  const line = expect.stringMatching(/^Edited \/1\.ts .*\(the user undid this change later\. .*undone-last version/)
   expect(practice.main.callsOf('chatUndone')).toEqual([[id, Object.fromEntries(keys.map(key => [key, line]))]])
 })
 

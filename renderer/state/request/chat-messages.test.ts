@@ -305,11 +305,17 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   const edit = fileCall('edit_file', { path: 'a.ts' }, { op: 'edit', added: 2, removed: 1 })
   const { said } = build([sent('fix'), answered('Fixed.\n\n[Tavrin 记录：我搜索过]', edit), sent('thanks')])
   expect(said[1]).toBe('Fixed.\n\n[这一轮在本地文件夹里的操作：\n- 修改 /a.ts（+2 −1 行）]')
-  const removed = [{ t: '-', s: '  { "name": "Tea" },' }]
-  const cut = fileCall('edit_file', {}, { op: 'edit', added: 0, removed: 1, diff: removed })
-  expect(build([sent('no tea'), answered('Out.', cut), sent('put it back')]).said[1]).toContain(
-    '- 修改 /a.ts（+0 −1 行）: -  { "name": "Tea" },',
-  )
+  const changed = (before: string) => {
+    const rows = [
+      { t: '-', s: before },
+      { t: '+', s: '  ["Milk"],' },
+    ]
+    const cut = fileCall('edit_file', {}, { op: 'edit', added: 1, removed: 1, diff: rows })
+    return build([sent('no tea'), answered('Out.', cut), sent('put it back')]).said[1]
+  }
+  const told = 'Out.\n\n[这一轮在本地文件夹里的操作：\n- 修改 /a.ts（+1 −1 行）'
+  expect(changed('  ["Tea"],')).toBe(`${told}:\n  -  ["Tea"],\n  +  ["Milk"],]`)
+  expect(changed('  "Tea"],')).toBe(`${told}]`) // the bracket would close the note
 
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const damaged = ['search', 'plan', 'computer'].map(kind => ({ ...edit, meta: { kind } }) as MessagePart)
@@ -332,7 +338,7 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   const output = 'Deleted branch old (was b117c8b).\n'
   const undone = fileCall('run_command', {}, { kind: 'cmd', command: 'make clean', exitCode: 0, output, undone: true })
   expect(build([sent('tidy up'), answered('Done.', undone), sent('bring old back')]).said[1]).toContain(
-    '- 运行 `make clean`（退出码 0）（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）: Deleted branch old (was b117c8b).',
+    '- 运行 `make clean`（退出码 0）（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）:\n  Deleted branch old (was b117c8b).',
   )
 
   const diff = [
@@ -345,7 +351,7 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   const half = answered(
     fileCall('edit_file', {}, { op: 'edit', added: 1, removed: 1, diff }),
     ran('main.c:3: error\n', 2),
-    cutOff(ran(`${'.'.repeat(400)}\ntest 5`)),
+    cutOff(ran('test 5')),
     cutOff(fileCall('run_command', {}, { kind: 'cmd', command: 'rm a.txt', undone: true })),
     cutOff(fileCall('edit_file', { old_string: 'Plate 9' }, { op: 'edit' })),
     cutOff(call('verify')),
@@ -357,12 +363,14 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   const stopped = { ...half, variants: half.variants.map(one => ({ ...one, status: 'stopped', finishedAt: 5 })) }
   expect(build([sent('take 2 off'), stopped as Message, sent('go on')]).said[1]).toBe(
     `\n\n[这一轮在本地文件夹里的操作：
-- 修改 /a.ts（+1 −1 行）: -Mug 4 +Mug 2
-- 运行 \`make\`（退出码 2）: main.c:3: error
+- 修改 /a.ts（+1 −1 行）:
+  -Mug 4
+  +Mug 2
+- 运行 \`make\`（退出码 2）
 - 覆盖 /b.ts（+0 −0 行）（子智能体「子智能体」）]
 
 [用户停下了这一轮，下面这些没有做：
-- run_command {}（只做了一部分）: …${'.'.repeat(293)} test 5
+- run_command {}（只做了一部分）
 - run_command {}（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）
 - edit_file {"old_string":"Plate 9"}
 - agent （只做了一部分）]`,

@@ -7,6 +7,7 @@ import {
 } from '../../../shared/chat/conversation'
 import { estimateTokens } from '../../../shared/models/token-estimate'
 import type { Settings } from '../../../shared/settings/settings'
+import { answerText } from './answer-text'
 
 /** Stands where a run of messages was folded away. */
 export interface FoldPlaceholder extends SentMessage {
@@ -60,11 +61,8 @@ export function messageTokenCost(message: HistoryMessage): number {
 
 /** What an answer says, without its media. */
 export function shownText(message: Extract<Message, { role: 'assistant' }>): string {
-  return (
-    activeVariant(message)
-      ?.parts.map(part => (part.type === 'text' ? part.text : ''))
-      .join('') ?? ''
-  )
+  const variant = activeVariant(message)
+  return answerText(variant && { ...variant, parts: variant.parts.filter(({ type }) => type !== 'gen') })
 }
 
 /** The newest messages that fit the cap, and always the last two. */

@@ -45,10 +45,7 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
   return [
     listNote(
       translate('[这一轮在本地文件夹里的操作：'),
-      [
-        looksLine(carriedOut),
-        ...folderLines(carriedOut, isStopped), // no words of the answer tell what was changed or came out
-      ],
+      [looksLine(carriedOut), ...folderLines(carriedOut)],
       commandsOf(parts),
     ),
     listNote(translate('[用户停下了这一轮，下面这些没有做：'), cutOff),
@@ -64,7 +61,7 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
 /** What a call that the user took back, or brought back, has come to. */
 export function standingLine(call: ToolPart): string {
   const line = lineOf(call) || toolActivityLine(call) || argumentsOf(call) + takenBack(call)
-  return insideNote(line + wordsOfUndone(call), commandsOf([call]))
+  return insideNote(line + quoteOf(call), commandsOf([call]))
 }
 
 const argumentsOf = ({ name, args }: ToolPart) => `${name} ${ellipsize(args, 160)}`
@@ -82,8 +79,8 @@ function takenBack(call: ToolPart): string {
 }
 
 function doneSoFar(call: ToolPart): string {
-  const written = wordsWritten(call)
-  return written || call.sub?.parts.length ? translate('（只做了一部分）') + written : ''
+  const { output } = toolMeta<CommandMeta>(call, 'cmd') ?? {}
+  return output || call.sub?.parts.length ? translate('（只做了一部分）') : ''
 }
 
 const madeKinds = new Set(['file', 'slides', 'draw', 'video'])
@@ -101,11 +98,10 @@ function planLine({ steps, error }: PlanMeta): string {
 }
 
 /** What calls, and those of their sub-agents, did in the user's folders. */
-function folderLines(calls: ToolPart[], withWords = false): string[] {
+function folderLines(calls: ToolPart[], quotes = true): string[] {
   return calls.flatMap((call, i) => {
-    const words = withWords ? changedWords(call) || wordsWritten(call) : linesTakenOut(call) || wordsOfUndone(call)
-    const line = isMadeGood(call, calls.slice(i + 1)) ? '' : lineOf(call) + words
-    const inner = folderLines(call.sub?.parts.filter(part => part.type === 'tool') ?? [], withWords).filter(Boolean)
+    const line = isMadeGood(call, calls.slice(i + 1)) ? '' : lineOf(call) + (quotes ? quoteOf(call) : '')
+    const inner = folderLines(call.sub?.parts.filter(part => part.type === 'tool') ?? [], false).filter(Boolean)
     const run = toolMeta<WorkflowToolMeta>(call, 'workflow')
     if (run) {
       const told = inner.slice(0, mostOfRun).map(one => translate('{0}（工作流「{1}」）', one, run.name))
@@ -118,43 +114,30 @@ function folderLines(calls: ToolPart[], withWords = false): string[] {
 
 /** A workflow may change a thousand files. */
 const mostOfRun = 20
-const mostRows = 12
-
-/** The lines that a change took out, each with the one that came for it. */
-function changedWords(call: ToolPart): string {
-  const { diff = [], undone, error } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
-  if (undone || error) return ''
-  const [old, next] = ['-', '+'].map(sign => diff.filter(({ t }) => t === sign))
-  const rows = diff.flatMap((_, i) => [old?.[i], next?.[i]]).filter(row => row !== undefined)
-  const told = rows.slice(0, mostRows).map(({ t, s }) => t + ellipsize(s, 80))
-  return told.length > 0 ? `: ${told.join(' ')}${rows.length > mostRows ? ` … (${rows.length - mostRows})` : ''}` : ''
-}
-
-/** So that they can be put back. Cut off they would be of no use. */
-function linesTakenOut(call: ToolPart): string {
-  const { diff = [], undone, error } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
-  if (undone || error || call.status !== 'done') return ''
-  const lines = diff.flatMap(({ t, s }) => (t === '-' && s.trim() ? t + s : [])).join(' ')
-  return lines && lines.length <= mostWritten ? `: ${lines}` : ''
-}
-
 function commandsOf(parts: MessagePart[]): string[] {
   const calls = flattenParts(parts).filter(part => part.type === 'tool')
   return calls.flatMap(call => toolMeta<CommandMeta>(call, 'cmd')?.command || [])
 }
 
-const mostWritten = 300
+const longestQuote = 400
 
-/** The end of what a command wrote. `task_output` has that of one in the background. */
-function wordsWritten(call: ToolPart): string {
+/**
+ * What an edit changed, so that it can be put back, and the end of what a command wrote that was taken back: it may tell how
+ * to bring back the rest, such as a branch. Whole lines as they were, or nothing.
+ */
+function quoteOf(call: ToolPart): string {
+  const { diff = [], error } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
   const { output = '', bg } = toolMeta<CommandMeta>(call, 'cmd') ?? {}
-  const text = bg ? '' : output.trim()
-  const end = lastCharacters(text, mostWritten)
-  return end && `: ${end === text ? '' : '…'}${end}`
+  const changes = call.status === 'done' && !error && diff.some(({ t }) => t === '-')
+  const changed = changes ? diff.flatMap(({ t, s }) => (t === '-' || t === '+' ? t + s : [])).join('\n') : ''
+  const quote = isUndone(call) ? (bg ? '' : lastLines(output.trimEnd())) : changed // `task_output` has the other
+  return quote && quote.length <= longestQuote && inPairs(quote) === quote ? `:\n${quote}` : ''
 }
 
-/** They may tell how to bring back the rest, such as a branch. */
-const wordsOfUndone = (call: ToolPart) => (isUndone(call) ? wordsWritten(call) : '')
+function lastLines(text: string): string {
+  const end = lastCharacters(text, longestQuote)
+  return end === text ? text : end.slice(end.indexOf('\n') + 1)
+}
 
 /** What answers that are replaced have changed in the user's files, and nobody took back. */
 export function changesLeft(replaced: readonly MessageVariant[]): string[] {
@@ -163,10 +146,7 @@ export function changesLeft(replaced: readonly MessageVariant[]): string[] {
     const meta = toolMeta<FileChangeMeta>(call, 'fs')
     return call.status === 'done' && meta && fileVerbs[meta.op] && !meta.undone && !meta.error
   }
-  return folderLines(
-    calls.filter(isLeft).map(({ sub: _, ...call }) => call),
-    true,
-  ).slice(-mostLooks)
+  return folderLines(calls.filter(isLeft).map(({ sub: _, ...call }) => call)).slice(-mostLooks)
 }
 
 /** Names of the files that answers have made for the user. */
@@ -298,17 +278,19 @@ export function listNote(heading: string, lines: string[], commands: readonly st
   return told.length ? `${heading}\n${told.map(line => `- ${line}`).join('\n')}]` : ''
 }
 
-/**
- * On one line, and without a bracket that lacks its partner: as in the name of a stranger's file, it would close the note,
- * and what follows would speak as ours.
- */
+/** Without an empty line, and further lines set in: nothing in it can pass for the next line of the note, or its end. */
 function insideNote(text: string, commands: readonly string[] = []): string {
   const quoted = commands.map(command => `\`${command}\``).find(command => text.includes(command))
   if (quoted) {
     const others = text.split(quoted).map(part => insideNote(part, commands))
     return others.join(quoted)
   }
-  const signs = [...text.replace(/\s*[\r\n\u2028\u2029]\s*/g, ' ')]
+  return inPairs(text.replace(/\s*[\r\n\u2028\u2029]/g, '\n  '))
+}
+
+/** A bracket that lacks its partner, as in the name of a stranger's file, would close a note, and what follows speak as ours. */
+function inPairs(text: string): string {
+  const signs = [...text]
   const open: number[] = []
   for (const [i, sign] of signs.entries()) {
     if (sign === '[') open.push(i)
