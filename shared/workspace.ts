@@ -162,6 +162,8 @@ export interface VerifyMeta {
   problems?: string[]
   /** No file could be checked. */
   skipped?: boolean
+  /** The tests have failed in the same way before. */
+  known?: boolean
   error?: string
 }
 

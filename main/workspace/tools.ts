@@ -28,17 +28,21 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
   const known = new Map<string, Set<string>>()
   /** For each conversation, the versions that its commands have left. */
   const left = new Map<string, Set<string>>()
+  /** For each conversation and agent, how the last check of its changes failed. */
+  const checked = new Map<string, { failure?: string | undefined }>()
   return {
     owns: name => isFileTool(name) || name === 'run_command',
     offer(turn) {
       const { roots, sub, settings } = turn
       if (roots.length === 0) return null
-      const review = new WorkReview(turn)
       const { folders } = settings.workspace
       const instructions = sub?.def.omitInstructions ? null : new InnerInstructions(roots, folders)
       const reader = `${turn.convId} ${sub?.agent.id ?? ''}`
       const versions = known.get(reader) ?? new Set()
       known.set(reader, versions)
+      const last = checked.get(reader) ?? {}
+      checked.set(reader, last)
+      const review = new WorkReview(turn, last)
       const own = left.get(turn.convId) ?? new Set()
       left.set(turn.convId, own)
       if (settings.workspace.commands && modeOf(turn) === 'auto') getReadyForCommands()

@@ -285,12 +285,40 @@ test('a picture of the folder can be named where an id belongs, and belongs to t
   expect(readFileSync(chat.program.attachments.attachmentPathOfRef(ref) ?? '', 'utf8')).toBe('cat')
 })
 
+test.skipIf(lacks.git)(
+  'what fails as it did at the last check is told to the user alone, unless the model had to mend it',
+  async () => {
+    const space = project()
+    space.write('old.test.js', "import test from 'node:test'\n\ntest('old', () => { throw new Error('known') })")
+    const chat = await chatIn(space)
+    const checksIn = async (...script: string[]) => {
+      const events = await chat.ask(script.join(' '), { folders: [space.root] })
+      return events.flatMap(event =>
+        event.type === 'tool_end' && event.meta.kind === 'verify' ? ['known' in event.meta] : [],
+      )
+    }
+    const told = () =>
+      chat.service.requests.filter(({ body }) => /After your changes/.test(String(body.messages.at(-1)?.content)))
+    const [there, back] = [edit('a + b', 'b + a'), edit('b + a', 'a + b')]
+    expect(await checksIn(there, '#say Done. #then', back, '#say Mended. #then #say Not mended.')).toEqual([
+      false,
+      false,
+    ])
+    expect(told()).toHaveLength(2)
+    expect(await checksIn(there, '#say Done.')).toEqual([true])
+    expect(told()).toHaveLength(2)
+    expect(await checksIn(edit('b + a', 'a - b'), '#say Done. #then #say It fails.')).toEqual([false])
+  },
+)
+
 test.skipIf(lacks.git)('a model that has tested its work is not tested again', async () => {
   const { cards } = await work(project(), [
     edit('a + b', 'b + a'),
     '#call run_command {"command": "npm test"} #then #say Done.',
   ])
   expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label: 'npm test 已通过' })
+  const seen = [edit('a + b', 'a - b'), '#call run_command {"command": "npm test | tail -9"} #then #say It fails.']
+  expect((await work(project(), seen)).cards).toHaveLength(2) // whether it passed, only the model has read
 })
 
 test.skipIf(lacks.git)('what was changed after the model had tested counts as untested', async () => {

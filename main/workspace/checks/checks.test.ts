@@ -9,7 +9,7 @@ import { Workspace } from '../workspace.fixture'
 import { checkChangedFiles } from './check-changed-files'
 import { type ChangedWork, planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
-import { detectTestCommand, isProjectCheckCommand } from './test-command'
+import { detectTestCommand, projectCheckIn } from './test-command'
 
 enginesFromPackages()
 const { signal } = new AbortController()
@@ -180,7 +180,9 @@ test('commands that check a project are known', () => {
     'tox -l',
     'node test.js',
   ]
-  expect([checks.filter(isProjectCheckCommand), others.filter(isProjectCheckCommand)]).toEqual([checks, []])
+  const passed = (command: string) => projectCheckIn(command)?.tellsByCode
+  expect([checks.filter(passed), others.filter(passed)]).toEqual([checks, []])
+  expect(others.filter(projectCheckIn)).toEqual(['tsc | tail', 'tsc || true', 'tsc; ls'])
 })
 
 test.skipIf(lacks.shell).each([

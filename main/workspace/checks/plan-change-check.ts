@@ -25,7 +25,7 @@ export interface ChangedWork {
   commands: boolean
   /** The user's words. */
   said: string
-  /** The last test or build that the model ran after its last change. */
+  /** The last test or build that the model ran after its last change. `ok`: it is known to have passed. */
   modelTest: { command: string; ok: boolean } | null
   /** Whether it has run any command since. What that has proved, the model knows. */
   hasRun: boolean
@@ -45,7 +45,7 @@ export async function planChangeCheck({
   if (existing.length === 0) return null
   const unmerged = await filterAsync(existing, path => hasMarkersLeft(path, changed.get(path)?.backup))
   if (unmerged.length > 0) return { files: unmerged } // whatever the tests say
-  if (modelTest) return modelTest.ok ? { files: existing, modelRan: modelTest.command } : null // it has seen the failure
+  if (modelTest) return modelTest.ok ? { files: existing, modelRan: modelTest.command } : null // it has read how it went
 
   const root = folderOfMost(existing, roots)
   const files = existing.filter(canBeChecked)

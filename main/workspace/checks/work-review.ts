@@ -8,7 +8,7 @@ import { approverOf } from '../call-context'
 import { statOf } from '../disk/stat-of'
 import { type ChangeCheckPlan, planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
-import { isProjectCheckCommand } from './test-command'
+import { projectCheckIn } from './test-command'
 
 const mostChecks = 2
 
@@ -22,7 +22,11 @@ export class WorkReview {
   private ranAt = 0
   private toldUntested = false
 
-  constructor(private readonly turn: Turn) {}
+  constructor(
+    private readonly turn: Turn,
+    /** What the tests said last in this conversation, when they failed. */
+    private readonly last: { failure?: string | undefined },
+  ) {}
 
   /** To be called with the result of every call. */
   follow({ ok, denied, meta }: ToolResult): void {
@@ -94,9 +98,15 @@ export class WorkReview {
       card.end(true, { kind: 'verify', ok: true, skipped: true, label: translate('先回答你的消息，之后再检查') })
       return false
     }
+    const { command = '', output, label, ok, skipped = false } = meta
+    const failure = feedback && output !== undefined ? withoutChance(`${label}\n${output}`) : undefined
+    // What the model changed after it had heard of it in this turn was to mend it.
+    const isKnown = failure !== undefined && failure === this.last.failure && this.checks === 0
+    this.last.failure = failure
     this.checks++
-    card.end(meta.ok || meta.skipped === true, meta)
-    return feedback ?? null
+    const known = isKnown && { label: translate('{0} 没通过，结果和上次检查一样', command), known: true }
+    card.end(ok || skipped, { ...meta, ...known })
+    return (!isKnown && feedback) || null
   }
 
   /** Whether the code is as it was when a command last ran. The user may have taken a change back since. */
@@ -111,9 +121,14 @@ export class WorkReview {
     if (denied || error) return
     this.hasRun = true
     this.ranAt = Date.now()
-    // One that still runs in the background has told nothing yet.
-    if (exitCode !== undefined && isProjectCheckCommand(command)) this.modelTest = { command, ok }
+    const check = exitCode !== undefined && projectCheckIn(command) // in the background it has told nothing yet
+    if (check) this.modelTest = { command, ok: ok && check.tellsByCode }
   }
+}
+
+/** The output of tests without what is another one each time: how long they took, where in a file and in memory they were. */
+function withoutChance(output: string): string {
+  return output.replace(/0x[\da-f]+|\bline \d+|[\d:.]*[:.]\d+|\d+ ?(?:m?s|sec\w*|min\w*)\b/gi, '')
 }
 
 function isNewText([path, { backup }]: [string, { backup?: string | undefined }]): boolean {

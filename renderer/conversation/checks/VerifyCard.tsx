@@ -39,7 +39,7 @@ export const VerifyCard = memo(function VerifyCard({ part }: { part: ToolPart })
           ''
         )
       }
-      reveal={failed}
+      reveal={failed && !meta?.known}
     >
       {hasContent && (
         <VerifyDetails
