@@ -16,6 +16,7 @@ import { silentFolders, unlessSilent } from './disk/silent-folders'
 import { fileToolDefs } from './files/file-tool-defs'
 import { lendMedia } from './files/lend-media'
 import { makeFile, makeFileToolDef } from './files/make/make-file'
+import { noteOnOldCopies } from './files/make/saved-copies'
 import { fileIntentPattern, hasOwnWordFile, madeFilesOf, offersFiles } from './files/make/when-to-offer'
 import { InnerInstructions, instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
@@ -55,6 +56,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
           if (sub?.worktree && isFileTool(call.name)) noteMade(sub.worktree, result)
           return instructions ? instructions.tellWith(result) : result
         },
+        remark: (call, result) => noteOnOldCopies(program, turn, call, result),
         lendMedia: (path, signal) => lendMedia(path, { roots, mode: modeOf(turn), signal }, program, signal),
         review: message => review.run(message),
       }

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { newAnswerMessage, newSentMessage } from '../../shared/chat/conversation'
 import type { ChatEvent } from '../../shared/chat/turn-events'
@@ -376,4 +377,36 @@ test('what was made in an earlier chat, or before a message was edited, is given
   ])
   expect(made.map(({ id }) => id)).toEqual(['w1', 'w2', 'w3', undefined, 'w4'])
   expect(made[0]?.src).not.toBe(src) // it goes with its own chat
+})
+
+test('who changes a file of the chat hears which copies in the folder are still the old one', async () => {
+  const space = new Workspace({ 'a.md': 'Merger in May' })
+  const program = {} as Program
+  const workspace = { ...settingsDefaults.workspace, folders: [space.root], mode: 'full' as const }
+  const families = [workspaceTools(program, registry), chatFileTools(program, { deckOf: () => undefined } as never)]
+  const chat = await startChat({ settings: { workspace }, families })
+  Object.assign(program, chat.program)
+  const { attachments, conversations } = chat.program
+  const src = await storeFile({ attachments }, 'plan.md', Buffer.from('Merger in May'))
+  const answer = newAnswerMessage('model', 'Service')
+  for (const id of ['a.md', 'gone.md']) {
+    const meta = { kind: 'fs', op: 'write', path: join(space.root, id) }
+    const call = { name: 'write_file', args: '{"file": "w1"}', status: 'done', startedAt: 1 } as const
+    answer.variants[0].parts.push({ type: 'tool', id, ...call, meta })
+  }
+  const about = { title: '', createdAt: 1, updatedAt: 1, folders: [], modelRef: { providerId: 's', model: 'm' } }
+  conversations.saveConversation({ id: 'conversation', ...about, messages: [answer] })
+
+  const steps = [
+    ['make_file', { file: 'w1', edits: [{ find: 'May', replace: 'June' }] }],
+    ['write_file', { file: 'w2', path: 'b.md' }],
+    ['make_file', { file: 'w2', edits: [{ find: 'June', replace: 'July' }] }],
+    ['make_file', { file: 'w3', path: 'other.md' }],
+  ].map(([tool, args]) => `#call ${tool} ${JSON.stringify(args)} #then`)
+  const files = [{ id: 'w1', name: 'plan.md', src, source: src }]
+  await chat.ask(`${steps.join(' ')} #say Done.`, { folders: [space.root], files })
+  const results = chat.service.requests.at(-1)?.body.messages.filter(({ role }) => role === 'tool') ?? []
+  const old = results.map(({ content }) => /still the old version: (.*?)\. Once/.exec(String(content))?.[1])
+  const [a, b] = ['a.md', 'b.md'].map(name => join(space.root, name))
+  expect(old).toEqual([a, undefined, `${a}, ${b}`, undefined])
 })
