@@ -10,6 +10,10 @@ export interface CellLook {
   underline?: boolean
   strike?: boolean
   align?: string
+  /** How much larger its letters are than those of most cells. */
+  scale?: number
+  /** Long texts take several lines. */
+  wraps?: boolean
   /** The code of its numbers' format. */
   format?: string
 }
@@ -49,14 +53,20 @@ export function looksIn(styles: string, theme = ''): { cells: CellLook[]; rules:
     return color ? { fill: color } : {}
   }
   const [fonts, fills] = ['fonts', 'fills'].map(name => elementsOf(childOf(root, name)))
+  const sizeOf = (font: XmlElement | undefined) =>
+    Number(attributeOf(childOf(font, 'sz')?.attributes ?? '', 'val')) || 11
   const cells = elementsOf(childOf(root, 'cellXfs')).map((xf): CellLook => {
     const at = (name: string) => attributeOf(xf.attributes, name) ?? '0'
-    const align = attributeOf(childOf(xf, 'alignment')?.attributes ?? '', 'horizontal')
+    const alignment = childOf(xf, 'alignment')?.attributes ?? ''
+    const align = attributeOf(alignment, 'horizontal')
+    const scale = sizeOf(fonts?.[Number(at('fontId'))]) / sizeOf(fonts?.[0])
     const format = formats.get(at('numFmtId')) ?? usualFormats[at('numFmtId')]
     return {
       ...fontLook(fonts?.[Number(at('fontId'))]),
       ...fillLook(fills?.[Number(at('fillId'))], false),
       ...(align && /^(?:left|center|right)$/.test(align) && { align }),
+      ...(scale !== 1 && { scale }),
+      ...(/^(?:1|true)$/.test(attributeOf(alignment, 'wrapText') ?? '') && { wraps: true }),
       ...(format && { format }),
     }
   })

@@ -7,8 +7,8 @@ import { arrange } from './arrange/arrange'
 import { colorRules, dropColorRule } from './arrange/color-rules'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
+import { fitRows, makeRoom } from './cells/cell-room'
 import { cellOf } from './cells/cell-values'
-import { makeRoom } from './cells/fill-sheet'
 import { formulaOf } from './formulas/cell-formulas'
 import type { Spot } from './formulas/dependents'
 import { renameSheet } from './formulas/rename-sheet'
@@ -128,6 +128,12 @@ export class WorkbookText {
       for (const cell of fillValues(sheet, wishes, book)) changed.add(cell)
       for (const cell of await tidyRows(book, sheet, wishes.page)) changed.add(cell)
       await arrange(sheet, wishes, book)
+      const resized = wishes.rules.filter(({ look, condition }) => !condition && (look.size || look.wrap !== undefined))
+      fitRows(
+        sheet,
+        book,
+        resized.flatMap(({ areas }) => areas),
+      )
       arranged.set(sheet, wishes)
       this.changed.push(sheet)
       if (table.name !== old.name) await renameSheet(book, sheet, table.name)

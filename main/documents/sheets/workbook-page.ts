@@ -1,8 +1,10 @@
 import { el, escapeXml, wrap } from '../../../shared/office/write-xml'
+import { attributeOf } from '../../../shared/office/xml'
 import { type CellLook, looksIn } from '../../../shared/sheets/cell-looks'
 import { ruledLook } from '../../../shared/sheets/conditions'
-import { areaOf } from '../../../shared/sheets/formula'
 import { formatNumber } from '../../../shared/sheets/number-format'
+import { linesBetween } from '../../../shared/sheets/sheet-text'
+import { mergedAreas, widthOf } from './cells/cell-room'
 import { renewResults } from './formulas/results'
 import { isNumberCell, storedText, styleOf } from './sheet-xml'
 import { WorkbookFile } from './workbook-file'
@@ -16,16 +18,18 @@ export async function workbookPage(bytes: Uint8Array, first: readonly string[]):
   if (!book) return ''
   const theme = book.file.names.find(name => /theme\/theme\d*\.xml$/i.test(name))
   const looks = looksIn(book.styles.toString(), theme && (await book.file.text(theme)))
+  const usualSize = book.styles.sizeOf(0)
   const reckoner = renewResults(book, [])
   const tables = book.sheets.map((sheet, i) => {
     const { xml, name } = sheet
     const view = reckoner.sheets[i]
     const ruled = view && ruledLook(xml.rest, looks.rules, view, reckoner)
-    const merged = [...(xml.element('mergeCells') ?? '').matchAll(/\sref="([^"]*)"/g)].map(([, cells = '']) =>
-      areaOf(cells),
-    )
+    const merged = mergedAreas(xml)
     const width = Math.min(mostColumns, view?.columns ?? 0)
-    const rows = xml.rows.slice(0, mostRows).map(({ number, cells }) => {
+    let above = 0
+    const rows = xml.rows.slice(0, mostRows).flatMap(({ number, attributes, cells }) => {
+      const empty = linesBetween(above, number).map(() => wrap('tr', '<td></td>'.repeat(width)))
+      above = number
       const own = new Map(cells.map(cell => [cell.column, cell]))
       const drawn = Array.from({ length: width }, (_, column) => {
         const area = merged.find(
@@ -39,29 +43,44 @@ export async function workbookPage(bytes: Uint8Array, first: readonly string[]):
         const look: CellLook = { ...looks.cells[cell ? styleOf(cell) : 0], ...ruled?.(column, number - 1) }
         const text = isNumber ? (formatNumber(Number(stored), look.format ?? '') ?? stored) : stored
         const span = area && { colspan: area.right - column + 1, rowspan: area.bottom - area.top + 1 }
-        return el('td', { ...span, style: cssOf(look, isNumber) || undefined }, escapeXml(text))
+        const isCut = Boolean(text && own.get((area?.right ?? column) + 1)?.inner) // else it runs over the next cell
+        return el('td', { ...span, style: cssOf(look, isNumber, isCut) || undefined }, escapeXml(text))
       })
-      return wrap('tr', ...drawn)
+      const height = Number(attributeOf(attributes, 'ht')) / usualSize
+      return [...empty, el('tr', { style: height > 0 && `height: ${height.toFixed(2)}em` }, ...drawn)]
     })
+    const columns = Array.from({ length: width }, (_, column) => (widthOf(xml, column).width || 1) * letterWidth)
+    const whole = columns.reduce((sum, one) => sum + one, 0)
+    const table = el(
+      'table',
+      { style: `width: ${whole.toFixed(1)}em` },
+      ...columns.map(one => el('col', { style: `width: ${one.toFixed(1)}em` })),
+      ...rows,
+    )
     const title = book.sheets.length > 1 && wrap('h3', escapeXml(name))
-    return { isFirst: first.includes(name), html: (title || '') + wrap('table', ...rows) }
+    return { isFirst: first.includes(name), html: (title || '') + table }
   })
   const ordered = tables.toSorted((a, b) => Number(b.isFirst) - Number(a.isFirst))
   return `<!doctype html>${wrap('style', page)}${ordered.map(({ html }) => html).join('')}`
 }
 
-/** Short texts stay on one line; the page scrolls. */
-const page = `body { margin: 12px; font: 13px sans-serif; color: #1a1a1a; background: #fff }
-  table { border-collapse: collapse; margin-bottom: 12px }
-  td { padding: 3px 8px; border: 1px solid #ccc; height: 1.3em; white-space: pre; vertical-align: top }`
+/** Of a digit, against the size of the letters: columns are so many digits wide. */
+const letterWidth = 0.56
 
-function cssOf({ fill, color, bold, italic, underline, strike, align }: CellLook, isNumber: boolean): string {
+const page = `body { margin: 12px; font: 13px sans-serif; color: #1a1a1a; background: #fff }
+  table { border-collapse: collapse; table-layout: fixed; margin-bottom: 12px }
+  td { padding: 0 3px; border: 1px solid #ccc; height: 1.4em; line-height: 1.3; white-space: pre; vertical-align: bottom }`
+
+function cssOf(look: CellLook, isNumber: boolean, isCut: boolean): string {
+  const { fill, color, bold, italic, underline, strike, align, scale, wraps } = look
   const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ')
   return [
     fill && `background: ${fill}`,
     color && `color: ${color}`,
     bold && 'font-weight: bold',
     italic && 'font-style: italic',
+    scale && `font-size: ${scale.toFixed(2)}em`,
+    wraps ? 'white-space: pre-wrap' : isCut && 'overflow: hidden',
     lines && `text-decoration: ${lines}`,
     (align ?? (isNumber && 'right')) && `text-align: ${align ?? 'right'}`,
   ]

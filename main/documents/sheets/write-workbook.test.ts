@@ -163,3 +163,29 @@ test.each([
 ])('%s is a formula: %s', (text, is) => {
   expect(isFormula(text)).toBe(is)
 })
+
+test('columns and rows have room for larger letters, in a new file and in one that gets them later', async () => {
+  const space = new Workspace()
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  const sizes = () => {
+    const sheet = strFromU8(
+      unzipSync(readFileSync(space.path('a.xlsx')))['xl/worksheets/sheet1.xml'] ?? new Uint8Array(),
+    )
+    const read = (pattern: RegExp) => Array.from(sheet.matchAll(pattern), ([, size]) => Number(size))
+    return { widths: read(/<col [^<>]*width="([\d.]+)"/g), heights: read(/<row r="\d+"[^<>]* ht="([\d.]+)"/g) }
+  }
+  const title = `A1:C1 {merge; font-size: 22pt}\n${'Rota '.repeat(9)}`
+  const content = `--- Rota ---\n${title}\nDay\tWho\tNote\n2月10日（初五）\tAnn\t${'long '.repeat(30)}\n2月11日\tBo\tno`
+  await space.run('write_file', { path: 'a.xlsx', content })
+  expect(sizes()).toEqual({ widths: [17, 9, 60], heights: [30, 45] })
+  const edit = (new_string: string) =>
+    space.run('edit_file', {
+      path: 'a.xlsx',
+      old_string: '--- 工作表：Rota ---',
+      new_string: `--- 工作表：Rota ---\n${new_string}`,
+    })
+  await edit('A2:C3 {font-size: 22pt}\nB {width: 8}')
+  expect(sizes()).toEqual({ widths: [32, 8, 60], heights: [30, 30, 180] })
+  await edit('2:2 {font-size: 11pt}\n3:3 {height: 99}')
+  expect(sizes().heights).toEqual([30, 99])
+})

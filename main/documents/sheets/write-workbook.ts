@@ -5,7 +5,8 @@ import type { OfficePackage } from '../../shell/disk/office-package'
 import { arrange } from './arrange/arrange'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
-import { fillSheet, fitColumns } from './cells/fill-sheet'
+import { fitColumns, fitRows } from './cells/cell-room'
+import { fillSheet } from './cells/fill-sheet'
 import { refuseLostSheets, renewResults } from './formulas/results'
 import { leadsOut } from './formulas/ways-out'
 import { tidyRows } from './rows/tidy-rows'
@@ -44,6 +45,7 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
     const wishes = tables[i]?.wishes
     if (!wishes) continue
     await arrange(sheet, wishes, book)
+    fitRows(sheet, book)
     book.notes.push(...notesOn(wishes, sheet, reckoner))
   }
   return sheets

@@ -4,7 +4,7 @@ import { type Area, areaOf } from '../../../../shared/sheets/formula'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { setWidth } from '../cells/fill-sheet'
+import { setWidth, widenFor } from '../cells/cell-room'
 import type { Look, Styles } from '../cells/styles'
 import type { SheetRule, SheetWishes } from '../rules'
 import { type Cell, type SheetXml, setStyle, styleOf } from '../sheet-xml'
@@ -16,6 +16,7 @@ import { arrangePage } from './arrange-page'
 /** Gives a sheet what its rules ask for, but for values: `fillValues` has written them before. */
 export async function arrange(sheet: Sheet, { rules, page, charts }: SheetWishes, book: WorkbookFile): Promise<void> {
   for (const rule of rules) applyRule(rule, sheet, book)
+  for (const rule of rules) setSizes(rule, sheet.xml)
   arrangePage(page, sheet, book)
   for (const chart of charts) await addChart(chart, sheet, book)
 }
@@ -25,12 +26,13 @@ function applyRule(rule: SheetRule, sheet: Sheet, book: WorkbookFile): void {
   const { xml } = sheet
   const areas = rule.areas.map(area => within(area, xml))
   if (Object.keys(look).length > 0) {
-    if (!condition) setLook(look, areas, xml, book.styles)
-    else if (value === undefined) addConditionalLook(condition, look, areas, xml, book.styles)
+    if (!condition) {
+      if (look.size && !merge) for (const area of areas) widenFor(look.size, area, sheet, book)
+      setLook(look, areas, xml, book.styles)
+    } else if (value === undefined) addConditionalLook(condition, look, areas, xml, book.styles)
   }
   if (merge) mergeCells(areas, sheet, book)
   if (choices) offerChoices(choices, areas, xml)
-  setSizes(rule, areas, xml)
 }
 
 function setLook(look: Look, areas: readonly Area[], xml: SheetXml, styles: Styles): void {
@@ -67,8 +69,9 @@ function addConditionalLook(
 
 const rangeOf = (areas: readonly Area[]) => areas.map(cellsText).join(' ')
 
-function setSizes({ width, height }: SheetRule, areas: readonly Area[], xml: SheetXml): void {
-  for (const { left, right, top, bottom } of areas) {
+/** What is asked for counts more than what letters need. */
+function setSizes({ areas, width, height }: SheetRule, xml: SheetXml): void {
+  for (const { left, right, top, bottom } of width || height ? areas.map(area => within(area, xml)) : []) {
     if (width) for (let column = left; column <= right; column++) setWidth(xml, column, width)
     for (let number = top + 1; height && number <= bottom + 1; number++) {
       const row = xml.rowAt(number)

@@ -124,6 +124,17 @@ export class Styles {
     return this.place('dxfs', wrap('dxf', ...inner))
   }
 
+  /** Points. */
+  sizeOf(style: number): number {
+    const font = this.items('fonts')[Number(/\sfontId="(\d+)"/.exec(this.items('cellXfs')[style] ?? '')?.[1] ?? 0)]
+    return Number(/<sz\s+val="([\d.]+)"/.exec(font ?? '')?.[1]) || 11
+  }
+
+  /** Whether long texts take several lines. */
+  wraps(style: number): boolean {
+    return /\swrapText="(?:1|true)"/.test(this.items('cellXfs')[style] ?? '')
+  }
+
   formatOf(style: number): string {
     const id = attributeOf(/^<xf([^<>]*?)\/?>/.exec(this.items('cellXfs')[style] ?? '')?.[1] ?? '', 'numFmtId') ?? '0'
     const own = this.items('numFmts').find(item => attributeOf(item.slice(7), 'numFmtId') === id)

@@ -1,0 +1,150 @@
+/** How much room cells need: columns and rows follow what they show, and the size of its letters. */
+
+import { el, wrap } from '../../../../shared/office/write-xml'
+import { attributeOf } from '../../../../shared/office/xml'
+import { type Area, areaOf } from '../../../../shared/sheets/formula'
+import { formatNumber } from '../../../../shared/sheets/number-format'
+import { holds } from '../arrange/areas'
+import { type Cell, isNumberCell, isTextCell, type SheetXml, storedText, styleOf } from '../sheet-xml'
+import type { Sheet, WorkbookFile } from '../workbook-file'
+
+/** A column, in letters. Longer texts take several lines. */
+export const widest = 60
+
+/** Makes room for all that the cells show, once the results are there. */
+export function fitColumns({ xml }: Sheet, book: WorkbookFile): void {
+  const widths: number[] = []
+  for (const { cells } of xml.rows) {
+    for (const cell of cells) {
+      const text = shownText(cell, book)
+      if (!text || (cells.length === 1 && xml.rows.length > 1 && isTextCell(cell))) continue
+      widths[cell.column] = Math.max(widths[cell.column] ?? 0, lettersIn(text))
+    }
+  }
+  const columns = Array.from(widths, (width = 8, i) =>
+    el('col', { min: i + 1, max: i + 1, width: Math.min(widest, Math.max(9, width + 2)), customWidth: 1 }),
+  )
+  if (columns.length > 0) xml.put('cols', wrap('cols', ...columns))
+}
+
+function shownText(cell: Cell, { styles, strings }: WorkbookFile): string {
+  const stored = storedText(cell, strings)
+  if (!stored || !isNumberCell(cell)) return stored
+  return formatNumber(Number(stored), styles.formatOf(styleOf(cell))) ?? stored
+}
+
+/** Of the longest line. Chinese ones are twice as wide. */
+export function lettersIn(text: string): number {
+  return Math.max(...text.split('\n').map(line => line.replace(/[^\x00-\xff]/g, '00').length))
+}
+
+interface Columns {
+  min: number
+  max: number
+  /** What else is said of them. */
+  rest: string
+}
+
+/** One element may speak of several columns. */
+function columnsIn(xml: SheetXml): Columns[] {
+  return [...(xml.element('cols') ?? '').matchAll(/<col(\s[^<>]*?)\/?>/g)].map(([, attributes = '']) => ({
+    min: Number(attributeOf(attributes, 'min')),
+    max: Number(attributeOf(attributes, 'max')),
+    rest: attributes.replace(/\s(?:min|max)="\d+"/g, ''),
+  }))
+}
+
+const usually = (xml: SheetXml, name: string) => attributeOf(xml.element('sheetFormatPr')?.slice(14) ?? '', name)
+
+export function widthOf(xml: SheetXml, column: number): { width: number; isHidden: boolean } {
+  const { rest = '' } = columnsIn(xml).find(({ min, max }) => min <= column + 1 && max > column) ?? {}
+  const width = Number(attributeOf(rest, 'width') ?? usually(xml, 'defaultColWidth') ?? 8.43)
+  return { width, isHidden: /\shidden="(?:1|true)"/.test(rest) }
+}
+
+/** Those beside this one keep what is said of them. */
+export function setWidth(xml: SheetXml, column: number, width: number): void {
+  const place = column + 1
+  const all = columnsIn(xml).flatMap(one => {
+    if (one.min > place || one.max < place) return one
+    const own = one.rest.replace(/\s(?:width|customWidth|bestFit|hidden)="[^"]*"/g, '')
+    return [
+      { ...one, max: place - 1 },
+      { min: place, max: place, rest: own },
+      { ...one, min: place + 1 },
+    ]
+  })
+  if (!all.some(({ min }) => min === place)) all.push({ min: place, max: place, rest: '' })
+  const written = all
+    .filter(({ min, max }) => min <= max)
+    .sort((a, b) => a.min - b.min)
+    .map(({ min, max, rest }) => {
+      return `<col min="${min}" max="${max}"${rest}${min === place ? ` width="${width}" customWidth="1"` : ''}/>`
+    })
+  xml.put('cols', wrap('cols', ...written))
+}
+
+/** Columns that were there before are as wide as someone wanted them, but a number that doesn't fit can't be read. */
+export function makeRoom({ xml }: Sheet, cell: Cell, { styles, strings }: WorkbookFile): void {
+  const stored = storedText(cell, strings)
+  if (!stored || !isNumberCell(cell)) return
+  const { width, isHidden } = widthOf(xml, cell.column)
+  const format = styles.formatOf(styleOf(cell))
+  const text = format === 'General' ? String(Math.trunc(Number(stored))) : formatNumber(Number(stored), format) // decimals give way
+  const letters = lettersIn(text ?? stored)
+  const needed = letters - (text?.match(/[.,:; ]/g)?.length ?? 0) / 2 + 0.7 // signs are narrow, and the edges take a part
+  if (!isHidden && needed > width) setWidth(xml, cell.column, letters + 2)
+}
+
+/** Columns in which texts fit are widened before these get larger letters. */
+export function widenFor(size: number, area: Area, { xml }: Sheet, book: WorkbookFile): void {
+  const { styles } = book
+  const usual = styles.sizeOf(0)
+  const needed = new Map<number, number>()
+  const widths = new Map<number, number>()
+  for (const { number, cells } of xml.rows) {
+    for (const cell of cells) {
+      const { column } = cell
+      const style = styleOf(cell)
+      if (!holds(area, { column, row: number - 1 }) || styles.wraps(style)) continue
+      const letters = lettersIn(shownText(cell, book))
+      const width = widths.get(column) ?? widthOf(xml, column).width
+      widths.set(column, width)
+      const isFitting = (letters * styles.sizeOf(style)) / usual <= width
+      if (letters && isFitting) needed.set(column, Math.max(needed.get(column) ?? width, (letters * size) / usual + 2))
+    }
+  }
+  for (const [column, width] of needed)
+    if (width > (widths.get(column) ?? 0)) setWidth(xml, column, Math.min(255, width))
+}
+
+/** Rows, or those of these areas, become as high as their lines, unless somebody wanted them otherwise. */
+export function fitRows({ xml }: Sheet, book: WorkbookFile, areas?: readonly Area[]): void {
+  const { styles } = book
+  const usualSize = styles.sizeOf(0)
+  const usualHeight = Number(usually(xml, 'defaultRowHeight') ?? (usualSize * 15) / 11)
+  const merged = mergedAreas(xml)
+  const linesOf = (cell: Cell, row: number) => {
+    const paragraphs = shownText(cell, book).split('\n')
+    if (!styles.wraps(styleOf(cell))) return 1
+    const area = merged.find(area => holds(area, { column: cell.column, row }))
+    let width = 0
+    for (let column = cell.column; column <= (area?.right ?? cell.column); column++) width += widthOf(xml, column).width
+    const letters = ((width - 1) * usualSize) / styles.sizeOf(styleOf(cell))
+    return paragraphs.reduce((lines, text) => lines + Math.max(1, Math.ceil(lettersIn(text) / letters)), 0)
+  }
+  for (const row of xml.rows) {
+    const at = row.number - 1
+    const isMeant = !areas || areas.some(({ top, bottom }) => top <= at && at <= bottom)
+    if (!isMeant || /\scustomHeight="(?:1|true)"/.test(row.attributes)) continue
+    const heights = row.cells.map(cell => (linesOf(cell, at) * styles.sizeOf(styleOf(cell))) / usualSize)
+    const height = Math.ceil(Math.min(409, usualHeight * Math.max(1, ...heights)))
+    const others = row.attributes.replace(/\sht="[^"]*"/, '')
+    row.attributes = height > usualHeight + 1 ? `${others} ht="${height}"` : others
+  }
+}
+
+export function mergedAreas(xml: SheetXml): Area[] {
+  const all = (xml.element('mergeCells') ?? '').matchAll(/\sref="([^"]*)"/g)
+  return Array.from(all, ([, cells = '']) => areaOf(cells))
+}
