@@ -208,7 +208,7 @@ Of,=SUM(Cash!B2:B5)&" / "&Cash!B6
     const formulas = [...part('xl/worksheets/sheet1.xml').matchAll(/<f>(.*?)<\/f>/g)].map(([, formula]) => formula)
     return { sheets: sheets.replace(/^--- .*\n|\n$/gm, ''), formulas }
   }
-  return { edit, part, path: space.path('a.xlsx') }
+  return { edit, part, space, path: space.path('a.xlsx') }
 }
 
 test('rows come and go in the middle of a sheet, and all that speaks of them follows', async () => {
@@ -353,6 +353,15 @@ test('who is asked about a change sees the changed sheet first', async () => {
   await space.run('edit_file', { path: 'bills.xlsx', old_string: 'lines\t1', new_string: 'lines\t2' })
   const [asked] = space.asked as WriteApproval[]
   expect(asked?.page?.html.match(/(?<=<h3>)\w+/g)).toEqual(['Notes', 'Bills', 'People'])
+})
+
+test('a last row goes as a whole, also without its line break, and its change has the numbers of Excel', async () => {
+  const { edit, part, space } = await cashBook()
+  await edit('Of\t', 'A\t1\nB\t2\nOf\t')
+  await edit('Of\t10 / 10', '')
+  expect(part('xl/worksheets/sheet2.xml').match(/<row /g)).toHaveLength(2)
+  const { meta } = await space.run('edit_file', { path: 'a.xlsx', old_string: '-2\t', new_string: '-4\t' })
+  expect(meta.diff?.[0]).toEqual({ t: '@', s: '…第 2 行起' })
 })
 
 test('a long list is sorted and filled in one step', async () => {

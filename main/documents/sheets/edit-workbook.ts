@@ -18,7 +18,7 @@ import { rewriteRows, textRows } from './rows/rewrite-rows'
 import { tidyRows } from './rows/tidy-rows'
 import { type Piece, writtenPiece } from './rows/written-piece'
 import { isRule, type SheetWishes, takeRules } from './rules'
-import { type Cell, storedText } from './sheet-xml'
+import { type Cell, type Row, storedText } from './sheet-xml'
 import { type Sheet, WorkbookFile } from './workbook-file'
 import { addTables } from './write-workbook'
 
@@ -79,14 +79,19 @@ export class WorkbookText {
     return [this.text, before + (rest ? old + rest + rows.slice(old.length) : rows) + after.slice(rest.length)]
   }
 
-  private pieceOf(old: string, next: string): Piece | null {
-    const [before = '', after, ...others] = this.text.split(old)
-    if (after !== undefined) return others.length > 0 ? null : { before, old, next, after }
-    const rows = this.book.sheets.flatMap((sheet, i) => {
+  /** The rows beside the lines of the text. Names of sheets, their rules and the lines between them are none. */
+  rowsOfLines(): (Row | undefined)[] {
+    return this.book.sheets.flatMap((sheet, i) => {
       const { lines = [], rules } = this.tables[i] ?? {}
       const above = ['', ...(rules?.keys() ?? [])].map(() => undefined) // its name and rules
       return [...above, ...textRows(sheet, lines).map(({ row }) => row), undefined]
     })
+  }
+
+  private pieceOf(old: string, next: string): Piece | null {
+    const [before = '', after, ...others] = this.text.split(old)
+    if (after !== undefined) return others.length > 0 ? null : { before, old, next, after }
+    const rows = this.rowsOfLines()
     const lines = this.text.split('\n').map((text, i) => ({
       cells: text.split('\t'),
       formulas: new Map(

@@ -28,6 +28,7 @@ export async function rewriteRows(
   const known = textRows(sheet, old)
   const texts = [...next]
   while (texts.length > known.length && !texts.at(-1)?.trim()) texts.pop()
+  while (texts.at(-1) === '' && known.at(-1)?.text) texts.pop() // a last line that went without its line break
   const origins = originsOf(
     known.map(({ text }) => text),
     texts,

@@ -86,7 +86,9 @@ async function editWorkbook(edit: OfficeEdit, file: Buffer): Promise<EditedFile 
   if (!book) return null
   const before = book.text
   const [old, next] = book.wholeRows(edit.old, edit.next)
-  const change = newContent({ op: 'edit', ...edit, bytes: Buffer.from(before), old, next })
+  const rows = book.rowsOfLines()
+  const numberOf = (line: number) => rows[line - 1]?.number ?? 1
+  const change = newContent({ op: 'edit', ...edit, bytes: Buffer.from(before), old, next, numberOf })
   const after = decodeTextBytes(change.bytes)
   const { bytes, note, page } = await doWorkbookWork({ bytes: file, before, after })
   return {

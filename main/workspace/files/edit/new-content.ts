@@ -27,11 +27,12 @@ export interface Edit {
 
 /**
  * What a tool wants of a file. `bytes` is what it holds now; null for one that is new, too large to be read, or no text.
- * Programs that open one that is `marked` miss its umlauts without a byte-order mark.
+ * Programs that open one that is `marked` miss its umlauts without a byte-order mark. `numberOf` tells what number a line
+ * has for the user.
  */
 export type Rewrite =
   | { op: 'write'; bytes: Uint8Array | null; content: string; marked: boolean }
-  | ({ op: 'edit'; bytes: Uint8Array; marked?: boolean } & Edit)
+  | ({ op: 'edit'; bytes: Uint8Array; marked?: boolean; numberOf?: (line: number) => number } & Edit)
 
 export interface NewContent extends LineDiff {
   /** In the encoding that the file had. */
@@ -69,7 +70,12 @@ export function newContent(rewrite: Rewrite): NewContent {
   const { marked = false } = rewrite
   const enc = encodingFor(edit.text, old, marked)
   const { count, kept, before, after } = edit
-  return { ...hashed(encodeLikeFile(edit.text, enc, marked)), count, kept, ...lineDiff(before, after) }
+  return {
+    ...hashed(encodeLikeFile(edit.text, enc, marked)),
+    count,
+    kept,
+    ...lineDiff(before, after, rewrite.numberOf),
+  }
 }
 
 /** With the words that a text then has. */
