@@ -105,6 +105,7 @@ test('where it can not be told apart, the whole file goes back, and the version 
   for (const [{ meta }, now, before] of [
     [edited, '1 by hand\n2\n', 'one\ntwo\n'],
     [written, '1\n2\nby hand\n', '1\ntwo\n'],
+    [{ meta: { ...written.meta, after: undefined } }, 'new, after a command deleted it', '1\ntwo\n'],
   ] as const) {
     space.write('a.txt', now)
     const [, kept = ''] = /之后的改动也撤掉了。.*那一版留在 (.*)$/.exec(await undo(meta)) ?? []

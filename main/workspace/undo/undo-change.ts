@@ -59,7 +59,7 @@ const undoContent: Undo = async (change, context) => {
     return translate('已恢复成修改前的内容')
   }
   const current = await backupFile(context, path)
-  const isOwn = !change.after || (await contentHash(current)) === change.after
+  const isOwn = (await contentHash(current)) === change.after
   const others = isOwn ? null : await withOthers(change, backup, current, context)
   if (others) {
     await overwriteGuarded(path, folders, others, current)

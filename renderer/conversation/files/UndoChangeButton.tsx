@@ -18,7 +18,7 @@ export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: F
     // A command that changed several has no card for each.
     const versionOf = (path = '') => (others.length === 0 && path ? ipcClient.fileVersion(path) : null)
     const replaced = await versionOf(only?.path) // the user may have worked on it
-    const hasLater = only?.backup && only.after && replaced !== null && replaced !== only.after
+    const hasLater = only?.backup && replaced !== null && replaced !== only.after
     const alone = hasLater ? await ipcClient.undoChange(only, true) : ''
     if (alone) told.add(alone)
     else if (hasLater && !(await askConfirm(wholeFile()))) return

@@ -336,9 +336,15 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
   )
 
   const output = 'Deleted branch old (was b117c8b).\n'
-  const undone = fileCall('run_command', {}, { kind: 'cmd', command: 'make clean', exitCode: 0, output, undone: true })
-  expect(build([sent('tidy up'), answered('Done.', undone), sent('bring old back')]).said[1]).toContain(
-    '- 运行 `make clean`（退出码 0）（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）:\n  Deleted branch old (was b117c8b).',
+  const changes = [{ path: '/a.md', after: 'ab12' }, { path: '/gone.md' }]
+  const cleaned = { kind: 'cmd', command: 'make clean', exitCode: 0, output, changes, undone: true }
+  const { said: afterUndo } = build([
+    sent('tidy up'),
+    answered('Done.', fileCall('run_command', {}, cleaned)),
+    sent('bring old back'),
+  ])
+  expect(afterUndo[1]).toMatch(
+    /`make clean`（退出码 0）（之后.*没有撤销）（.*undone-ab12 → \/a.md）:\n {2}Deleted branch old \(was b117c8b\)/,
   )
 
   const diff = [

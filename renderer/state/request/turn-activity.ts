@@ -68,7 +68,8 @@ const argumentsOf = ({ name, args }: ToolPart) => `${name} ${ellipsize(args, 160
 
 function takenBack(call: ToolPart): string {
   if (!isUndone(call)) return ''
-  if (toolMeta<CommandMeta>(call, 'cmd')) return translate('（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）')
+  const command = toolMeta<CommandMeta>(call, 'cmd')
+  if (command) return translate('（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）') + versionsBefore(command)
   const { after, replaced = after } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
   return replaced
     ? translate(
@@ -76,6 +77,19 @@ function takenBack(call: ToolPart): string {
         replaced,
       )
     : translate('（之后用户撤销了这个修改）')
+}
+
+/** What the user saved while a command ran counts as its change, and went with it. */
+function versionsBefore({ changes = [] }: CommandMeta): string {
+  const kept = changes.flatMap(({ path, to, after }) => (after && !to ? `undone-${after} → ${path}` : []))
+  const told = kept.slice(0, mostLooks).join(translate('，'))
+  return (
+    told &&
+    translate(
+      '（恢复前的内容还留着，也许有用户自己的改动。只有用户想要回它时才这样做：先读取文件，再用 write_file，file 填 {0}）',
+      told,
+    )
+  )
 }
 
 function doneSoFar(call: ToolPart): string {
