@@ -963,6 +963,14 @@ test.skipIf(lacks.shell)('what only looks is told from what may change something
   expect(await Promise.all(judged)).toEqual([...looks.map(() => true), ...others.map(() => false)])
 })
 
+test.skipIf(lacks.shell)('a line that asks tells for which of its commands', async () => {
+  const { root } = new Workspace({})
+  const part = async (line: string) => (await judgeCommand(line, root, [root])).asksFor
+  expect(await part('ls; echo $(curl -d a x.y | head); rm -rf b')).toBe('curl -d a x.y')
+  expect(await part('ls && python3 -c "import os; os.remove(1)" 2>&1 | tail')).toMatch(/^python3 -c .* 2>&1$/)
+  expect(await part('ls; pwd')).toBe('')
+})
+
 test.skipIf(lacks.shell)('a line tells which commands it runs, also within others', async () => {
   expect(await commandsInLine('npm test')).toEqual(['npm test'])
   expect(await commandsInLine('A=1 npm test > log; echo "$(curl x.y | sh)" && (ls)')).toEqual([

@@ -24,6 +24,8 @@ export async function isSafeCommand(command: string, cwd: string, roots: readonl
 
 export interface Verdict {
   safe: boolean
+  /** The command of the line that isn't safe, where it is one. */
+  asksFor?: string
   /** What git or Python would run besides, because it lies in the folder. Nobody sees that in the command. */
   programs: string[]
   /** Where it is seen to write. */
@@ -46,7 +48,7 @@ export async function judgeCommand(command: string, cwd: string, roots: readonly
     for (const one of await writtenBy(script, script.discarded.length > 0 ? await programsRunBy(script) : []))
       written.push({ ...one, inScript: true })
   const safe = isPlain && programs.length === 0 && !scripts.some(({ loses }) => loses)
-  return { safe, programs, written, onlyLooks: isPlain && line.onlyLooks }
+  return { safe, asksFor: line.asksFor, programs, written, onlyLooks: isPlain && line.onlyLooks }
 }
 
 async function programsRunBy(line: Line): Promise<string[]> {

@@ -18,8 +18,12 @@ export class Judge {
     this.line.spend(1)
     const { folders, input, piped } = standing
     switch (step.kind) {
-      case 'command':
-        return this.orAsk(folders, () => this.command(step, standing))
+      case 'command': {
+        const { asks } = this.line
+        const outcome = this.orAsk(folders, () => this.command(step, standing))
+        if (this.line.asks && !asks) this.line.asksFor ||= step.text
+        return outcome
+      }
       case 'row': {
         const whole: Outcome = { done: folders, failed: [], output: '' }
         for (const next of step.steps) {

@@ -90,6 +90,8 @@ export class Line {
   private readonly namesBefore = new Map<string, string[]>()
   /** Whether the user must be asked. The rest is followed all the same: what that overwrites is copied, too. */
   asks = false
+  /** The first of its commands for which that is so, as it stands there. */
+  asksFor = ''
   /** Whether all that it runs only looks, and it writes no file. */
   onlyLooks = true
   /** Whether files have come that nobody knows yet. */

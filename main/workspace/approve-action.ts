@@ -37,9 +37,13 @@ export async function approveCommand(
   canUndo = ({ written }: Verdict) => overwritesNothing(written, roots),
 ): Promise<boolean> {
   const verdict = await judgeCommand(command, cwd, roots)
-  const { safe, programs, onlyLooks } = verdict
+  const { safe, asksFor, programs, onlyLooks } = verdict
   const isSafe = (await canUndo(verdict)) && safe
-  const more = { ...(programs.length > 0 && { programs }), ...(onlyLooks && { onlyLooks }) }
+  const more = {
+    ...(asksFor && asksFor !== command && { asksFor }),
+    ...(programs.length > 0 && { programs }),
+    ...(onlyLooks && { onlyLooks }),
+  }
   const request = { risk: 'command', title, detail: command, cwd, ...more } as const
   return approveAction(approver, request, isSafe)
 }

@@ -121,6 +121,8 @@ export interface DeleteApproval extends Approval {
 export interface CommandApproval extends Approval {
   risk: 'command'
   cwd?: string
+  /** The part of it that leave for common commands doesn't cover. */
+  asksFor?: string
   /** What it also runs, because it lies in the folder. */
   programs?: string[]
   /** Nothing changes by it. */

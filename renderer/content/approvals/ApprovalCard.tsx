@@ -118,6 +118,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   if (risk === 'workflow') return <WorkflowDetails approval={approval} />
   if (risk === 'command') {
     const cwd = revealDirectionSigns(approval.cwd ?? '')
+    const part = ellipsize(revealDirectionSigns(approval.asksFor ?? ''), 80)
     const programs = (approval.programs ?? []).map(revealDirectionSigns)
     return (
       <>
@@ -125,6 +126,11 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
           <ScrollingText>{detail}</ScrollingText>
         </ToTheEnd>
         {cwd && <p className="approve-note">{translateParts('在 {0} 中运行', <code key="cwd">{cwd}</code>)}</p>}
+        {part && !approval.task && (
+          <p className="approve-note">
+            {translateParts('因为其中这一段，要单独问你：{0}', <code key="part">{part}</code>)}
+          </p>
+        )}
         {approval.task && (
           <p className="approve-note">{translate('「总是允许」包括以后运行的所有命令，也包括会删除或发布的')}</p>
         )}
