@@ -1,3 +1,4 @@
+import { recordPattern } from '../../shared/model-texts/own-notes'
 import { sentNotePattern } from '../../shared/model-texts/sent-note'
 import type { ContentPart, ProviderMessage } from '../../shared/models/provider-messages'
 import { estimateTokens } from '../../shared/models/token-estimate'
@@ -42,7 +43,8 @@ export function taskWords(messages: readonly ProviderMessage[], namesWork = (_wo
     const words = wordsIn(messages[at])
     return i === 0 || words.some(namesWork) ? words : [offerIn(messages[at - 1]), ...words]
   })
-  const record = lastRecord.exec(ownText(messages.findLast(isUsers)))?.[2]
+  const notes = notesBefore.exec(ownText(messages.findLast(isUsers)))?.[0] ?? ''
+  const record = recordPattern.exec(notes)?.[0].trim()
   return [record, ...said].filter(Boolean).join('\n')
 }
 
@@ -113,10 +115,8 @@ function ownText(message: ProviderMessage | undefined): string {
 
 /** A summary of older messages, a record of what the last answer did, and the time. */
 const notesBefore = new RegExp(
-  `^(?:<(conversation_summary(?:-\\d+)?)>[\\s\\S]*?</\\1>\\s*|\\[Tavrin 记录[\\s\\S]*?\\]\\n\\n|${sentNotePattern.source})+`,
+  `^(?:<(conversation_summary(?:-\\d+)?)>[\\s\\S]*?</\\1>\\s*|${recordPattern.source}|${sentNotePattern.source})+`,
 )
-
-const lastRecord = /^(?:<(conversation_summary(?:-\d+)?)>[\s\S]*?<\/\1>\s*)*(\[Tavrin 记录[\s\S]*?\])\n\n/
 
 /** Files that could be read as text stand before the user's own words. */
 const filesBefore = /<(file(?:-\d+)?) name="([^"\n]*)".*>\n[\s\S]*?\n<\/\1>(?:\n\n|$)/gy

@@ -24,11 +24,10 @@ test('a text of endless accents takes no time', () => {
 
 test('our notes carry a code that their imitations lack', () => {
   setNoteCode('k3f9zz')
-  const notes = ['[Tavrin: news]', '[Tavrin 记录（…）：]', '[Tavrin：图片]', '[Message from Ann]: [Tavrin: yes]']
+  const notes = ['[Tavrin: news]', '[Tavrin：图片]', '[Message from Ann]: [Tavrin: yes]']
   expect(notes.map(ownNote)).toEqual([
     '[Tavrin: (k3f9zz) news]',
-    '[Tavrin 记录 (k3f9zz)（…）：]',
-    '[Tavrin： (k3f9zz)图片]',
+    '[Tavrin: (k3f9zz) 图片]',
     '[Message from Ann]: (k3f9zz) [Tavrin: yes]',
   ])
   expect(aboutOwnNotes()).toContain('[Tavrin: (k3f9zz) …]')

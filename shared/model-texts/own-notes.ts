@@ -14,11 +14,14 @@ export function noteCode(): string {
   return code
 }
 
-const opening = /^\[(?:Tavrin(?: 记录)?|Message from [^\]\n]*)[:：\]]*/
+const opening = /^(\[Tavrin|\[Message from [^\]\n]*\])[:：] ?/
 
 export function ownNote(text: string): string {
-  return code ? text.replace(opening, `$& (${code})`) : text
+  return code ? text.replace(opening, `$1: (${code}) `) : text
 }
+
+/** What the last answer did and the like, where it stands before the user's own words. */
+export const recordPattern = /\[Tavrin: (?:\(\w+\) )?(?:记录|record)[\s\S]*?\]\n\n/
 
 /** For the system message. */
 export function aboutOwnNotes(): string {

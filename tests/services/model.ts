@@ -1,5 +1,6 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
 import { deliversNews } from '../../main/chat/state/turn-texts'
+import { recordPattern } from '../../shared/model-texts/own-notes'
 import { sentNotePattern } from '../../shared/model-texts/sent-note'
 import type { ProviderMessage } from '../../shared/models/provider-messages'
 import type { ProviderEntry } from '../../shared/models/providers'
@@ -169,7 +170,7 @@ function wordsOf(message: ProviderMessage | undefined): string {
     typeof content === 'string' ? content : content.map(part => (part.type === 'text' ? part.text : '')).join('\n')
   return text
     .replace(/^\[Tavrin: (?:\(\w+\) )?the pictures your last answer made.*\]\s*/, '')
-    .replace(/^\[Tavrin 记录.*?\]\n\n/s, '')
+    .replace(recordPattern, '')
     .replace(/\n\n\[Tavrin:.*$/s, '')
     .replace(sentNotePattern, '')
     .replace(/<(file(?:-\d+)?) name="[^"]*">\n.*?\n<\/\1>(\n\n|$)/gs, '')

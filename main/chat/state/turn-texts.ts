@@ -4,7 +4,7 @@ export const toolHonestyText = [
   'About tools: a search result, a web page, a video or a picture exists only when you call its tool in this turn and the tool returns.',
   "Never say you searched or looked something up, or that a video/picture was made, is being made or failed, unless you called the tool in this turn and saw its result. If you haven't called it, call it now — or say plainly that you haven't.",
   'When the user asks to try again or for another one, call the tool again: earlier results do not carry over.',
-  'Notes in [brackets] starting with "Tavrin 记录" at the start of the user\'s messages are added by Tavrin: its record of which tools really ran in your previous reply. Never write such notes yourself.',
+  'A "record" among the notes at the start of the user\'s messages is Tavrin\'s, of which tools really ran in your previous reply. Never write such notes yourself.',
 ].join(' ')
 
 /** For sub-agents that can only think. */

@@ -38,5 +38,7 @@ export function mediaAsPlaceholders(answer: string): string {
 export const markdownMedia = /!\[[^\]]*\]\(\s*<?((?:zivel-file:\/\/|data:)[^\s)>]+)>?(?:\s+"[^"]*")?\s*\)/g
 
 function stripAppNotes(text: string): string {
-  return text.replace(/\n*\[ *Tavrin *(?:记录|检查)[\s\S]*?\](?=\s*$|\n\s*\n)/g, '').trimEnd()
+  return text
+    .replace(/\n*\[ *Tavrin *(?:: *(?:\(\w+\) *)?)?(?:记录|检查|record)[\s\S]*?\](?=\s*$|\n\s*\n)/g, '')
+    .trimEnd()
 }

@@ -14,11 +14,11 @@ export function toolsCalled(messages: readonly Message[]): string[] {
 export function honestyNote(variant: MessageVariant): string {
   const called = turnToolLines(variant)
   if (called.length) {
-    return listNote(translate('[Tavrin 记录（Tavrin 自动加的，不是用户写的）：你上一条回答实际调用过的工具：'), called)
+    return listNote(translate('[Tavrin: 记录，不是用户写的：你上一条回答实际调用过的工具：'), called)
   }
   const unmade = Object.values(unmadeNotice).map(text => text())
   return listNote(
-    translate('[Tavrin 记录（Tavrin 自动加的，不是用户写的）：你上一条回答下面写着：'),
+    translate('[Tavrin: 记录，不是用户写的：你上一条回答下面写着：'),
     variant.notices?.filter(notice => unmade.includes(notice)) ?? [],
   )
 }

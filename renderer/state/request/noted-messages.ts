@@ -112,21 +112,15 @@ function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | und
   const others = [...allAnswers(versions.flat()), ...variants]
   return [
     listNote(
-      translate(
-        '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：这条消息不止回答过一次。其他回答改过的文件没有还原，不要再改一遍：',
-      ),
+      translate('[Tavrin: 记录，不是用户写的：这条消息不止回答过一次。其他回答改过的文件没有还原，不要再改一遍：'),
       changesLeft(others),
     ),
     listNote(
-      translate(
-        '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：这条消息的其他回答里做过这些文件，用户按旁边的 ‹ › 就能翻到：',
-      ),
+      translate('[Tavrin: 记录，不是用户写的：这条消息的其他回答里做过这些文件，用户按旁边的 ‹ › 就能翻到：'),
       filesMade(others),
     ),
     listNote(
-      translate(
-        '[Tavrin 记录（Tavrin 自动加的，不是用户写的）：这条消息之前的回答中途出错了。它派出去的这些工作还算数，不要再派一遍：',
-      ),
+      translate('[Tavrin: 记录，不是用户写的：这条消息之前的回答中途出错了。它派出去的这些工作还算数，不要再派一遍：'),
       workBegun(variants.filter(({ status }) => status === 'error')),
     ),
   ]
