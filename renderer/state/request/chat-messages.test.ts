@@ -438,6 +438,33 @@ test('in later turns the model knows what still runs for it, whom it has heard o
   ])
 })
 
+test('until more is done, an answer that broke off is to get its steps back, with what became of each call', () => {
+  const cut = (name: string, meta: object, status: string) =>
+    ({ ...call(name, meta as ToolMeta), status }) as MessagePart
+  const parts = [
+    ...['First', call('read_file'), 'Then', cut('write_file', { kind: 'held' }, 'denied')],
+    ...[cut('run_command', { kind: 'cmd', command: 'make', output: 'a [1\nb' }, 'error'), 'So far'],
+  ]
+  const stopped = answered(...parts)
+  const half = { ...stopped, variants: stopped.variants.map(one => ({ ...one, status: 'stopped' })) } as Message
+  const marksOf = (...since: Message[]) => {
+    const history = [sent('report'), half, ...since, sent('do it after all')]
+    return buildChatMessages(history, turnWith(history)).flatMap(one => ('_unfinished' in one ? one._unfinished : []))
+  }
+  const mark = {
+    id: stopped.variants[0]?.id,
+    said: 'So far',
+    cutOff: {
+      write_file: expect.stringMatching(/^Not run/),
+      run_command: expect.stringMatching(/^Cut off.*:\na \[1\nb$/s),
+    },
+    undone: [],
+  }
+  expect(marksOf()).toEqual([mark])
+  expect(marksOf(sent('why a PDF?'), answered('To print it.'))).toEqual([mark])
+  expect(marksOf(sent('look'), answered(call('read_file'), 'Seen.'))).toEqual([])
+})
+
 test('the model can name a file that its sub-agent has made', () => {
   const letter = call('make_file', { kind: 'file', id: 'w1', name: 'Letter.pdf' } as ToolMeta)
   const [sub] = answered('Made.', letter).variants

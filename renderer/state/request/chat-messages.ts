@@ -95,13 +95,19 @@ function whatWasSaid(window: HistoryMessage[], flags: TurnFlags): ProviderMessag
     )
 }
 
+/** It came to its end, and was more than talk. */
+function hasWorked(message: HistoryMessage): boolean {
+  const answer = message.role === 'assistant' ? activeVariant(message) : undefined
+  return answer?.status === 'done' && answer.parts.some(({ type }) => type === 'tool')
+}
+
 function notedMessages(window: HistoryMessage[], { flags, answer }: MessagesContext): ProviderMessage[] {
   const noted = new NotedMessages(flags, flags.see ? reshownMedia(window) : new Map())
-  const finished = window.findLastIndex(one => one.role === 'assistant' && activeVariant(one)?.status === 'done')
+  const worked = window.findLastIndex(hasWorked)
   for (const [i, message] of window.entries()) {
     if (isFold(message)) noted.addFold(message.folded.text)
     else if (message.role === 'user') noted.addSent(message, window[i + 1] ?? answer, message === window.at(-1))
-    else noted.addAnswer(message, i > finished)
+    else noted.addAnswer(message, i > worked)
   }
   return noted.messages
 }

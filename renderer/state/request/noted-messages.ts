@@ -55,8 +55,8 @@ export class NotedMessages {
     this.pending = {}
   }
 
-  /** `isOpen`: it broke off, and the user has had no whole answer since. */
-  addAnswer(message: AnswerMessage, isOpen: boolean): void {
+  /** `isLatestWork`: later answers that came to their end were only talk. */
+  addAnswer(message: AnswerMessage, isLatestWork: boolean): void {
     const variant = activeVariant(message)
     if (!variant) return
     this.lastAnswer = mediaAsPlaceholders(answerText(variant))
@@ -64,8 +64,8 @@ export class NotedMessages {
     const isStopped = variant.status === 'stopped' && !variant.interrupted
     this.end = [isStopped && 'the user had stopped you', isBrokenOff(variant) && goesOn]
     const instead = isStopped ? translate('[用户停下了这一轮]') : turnActivityNote(variant).trim() || noAnswerNote()
-    const content = text || instead
-    this.messages.push({ role: 'assistant', content, ...(isOpen && { _unfinished: unfinishedAnswer(variant) }) })
+    const unfinished = isLatestWork && variant.status !== 'done' && { _unfinished: unfinishedAnswer(variant) }
+    this.messages.push({ role: 'assistant', content: text || instead, ...unfinished })
     this.pending = { fold: this.pending.fold, note: honestyNote(variant), media: this.shownAgain.get(message.id) }
   }
 }
