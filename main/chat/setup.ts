@@ -101,7 +101,7 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: IdleEngi
     tasksResumable: () =>
       checkpoints
         .list()
-        .filter(({ requestId, isAside }) => !isAside && !requests.isRunning(requestId))
+        .filter(({ requestId }) => !requests.isRunning(requestId))
         .map(({ requestId, target, step, updatedAt, left, resumed = 0, ask, said, unread }) => ({
           requestId,
           target,
@@ -119,7 +119,9 @@ function answerChatRequests({ platform, checkpoints }: Program, engine: IdleEngi
       return true
     },
     tasksSetAside: (_, requestId) => {
-      checkpoints.setAside(requestId)
+      const checkpoint = checkpoints.load(requestId)
+      if (checkpoint) checkpoints.setAside(checkpoint)
+      checkpoints.drop(requestId)
       return true
     },
     tasksTaken: (_, requestId) => {

@@ -40,10 +40,7 @@ export function setup(program: Program): Schedules {
     now,
     changed,
     fireCron: cron => tell(scheduleNews.onCronFire, cron),
-    goesOn: requestId => {
-      const task = checkpoints.load(requestId)
-      return task !== null && !task.isAside
-    },
+    goesOn: requestId => checkpoints.load(requestId) !== null,
   })
   const tasks = new ScheduledTaskStore(join(dataDir, 'schedules/tasks.json'), {
     now,

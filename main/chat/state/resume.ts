@@ -46,12 +46,24 @@ export function saveProgress(turn: RunningTurn, step: number, now = false, left?
 type Progress = Pick<TurnCheckpoint, 'step' | 'messages' | 'taskStart' | 'left'>
 
 function save(turn: RunningTurn, progress: Progress, now = false): void {
+  const checkpoint = checkpointOf(turn, progress)
+  if (checkpoint) turn.engine.program.checkpoints.save(checkpoint, now)
+}
+
+/** The user has stopped it, but may say next: "Do it after all, only change this". */
+export function keepStoppedTask(turn: RunningTurn): void {
+  const { messages, taskStart } = turn.dialogue
+  const checkpoint = turn.sub ? null : checkpointOf(turn, { step: turn.step, messages, taskStart })
+  if (checkpoint) turn.engine.program.checkpoints.setAside(checkpoint)
+}
+
+function checkpointOf(turn: RunningTurn, progress: Progress): TurnCheckpoint | null {
   const { request, engine } = turn
   const { requestId, convId, target, model, ask = '' } = request
   const { spent, limit } = turn.ledger
-  if (!convId || !target || turn.isMedia) return
+  if (!convId || !target || turn.isMedia) return null
   const unread = progress.left ? [] : [...engine.steering.waiting(requestId)] // the page gives it back to the user
-  const checkpoint: TurnCheckpoint = {
+  return {
     v: 1,
     requestId,
     convId,
@@ -64,7 +76,6 @@ function save(turn: RunningTurn, progress: Progress, now = false): void {
     ...(turn.resumed && { resumed: turn.resumed }),
     ...(unread.length && { unread }),
   }
-  engine.program.checkpoints.save(checkpoint, now)
 }
 
 /** Takes up the task that an earlier request left behind. */

@@ -11,7 +11,7 @@ import {
 } from '../honesty/answer-checks'
 import { leaveOutRefusedPictures } from '../media/earlier-pictures'
 import { generateDirectly } from '../media/media-roads'
-import { keepFailedTask, resumeTask, saveBeginning, saveProgress } from '../state/resume'
+import { keepFailedTask, keepStoppedTask, resumeTask, saveBeginning, saveProgress } from '../state/resume'
 import { perTurn, RunningTurn } from '../state/running-turn'
 import type { Move, TurnEnd, TurnStart } from '../state/turn-course'
 import { callModel, openStep } from './model-step'
@@ -52,7 +52,7 @@ async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   resumeTask(turn)
   leaveOutRefusedPictures(turn)
   const end = (await generateDirectly(turn)) ?? (await runSteps(turn))
-  if (end.type === 'aborted' && !turn.sub) saveProgress(turn, turn.step, true)
+  if (end.type === 'aborted') keepStoppedTask(turn)
   if (end.type === 'error' && end.kind === 'empty') keepFailedTask(turn, '') // at its last step it was still at work
   if (end.type === 'done') {
     turn.dialogue.keepAnswer()

@@ -13,7 +13,6 @@ async function stopped(chat: Chat): Promise<void> {
   await chat.until(id, event => event.type === 'tool_args' && event.args.includes('Visitors'))
   await chat.page.invoke('chat:abort', id)
   await chat.until(id)
-  await chat.page.invoke('tasks:set-aside', id)
 }
 
 const record: ProviderMessage = {
@@ -32,7 +31,6 @@ const families = [familyOf({ read_file: () => ({ ok: true, text: log, meta: { ki
 test('after a stop the next request has what was read and written, as far as it had come', async () => {
   const chat = await startChat({ families })
   await stopped(chat)
-  await expect(chat.page.invoke('tasks:resumable')).resolves.toEqual([]) // nobody goes on with it
   await chat.ask('', next)
   const [, read, result, write, notRun, last] = chat.service.requests.at(-1)?.body.messages ?? []
   expect([read, result]).toMatchObject([{ tool_calls: [{ function: { name: 'read_file' } }] }, { content: log }])

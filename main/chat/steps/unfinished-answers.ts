@@ -28,9 +28,9 @@ export function bringBackSteps(turn: RunningTurn): void {
 }
 
 /** None where nothing was called: then the answer's own text has it all. */
-function stepsOf({ request, engine }: RunningTurn, { id, said, cutOff }: UnfinishedAnswer): ProviderMessage[] {
-  const left = engine.program.checkpoints.ofAnswer(id)
-  const [, ...steps] = left?.messages.slice(left.taskStart) ?? []
+function stepsOf({ request, convId, engine }: RunningTurn, { id, said, cutOff }: UnfinishedAnswer): ProviderMessage[] {
+  const left = engine.program.checkpoints.stepsOf({ convId, variantId: id })
+  const [, ...steps] = left?.messages ?? []
   const whole = fillMissingToolResults(steps, callId => cutOff[callId] ?? 'This call was cut off.')
   const lastResult = whole.findLastIndex(({ role }) => role === 'tool')
   if (lastResult < 0) return []

@@ -64,6 +64,22 @@ test('at the end every turn left behind has its reason, and stays', () => {
   expect(next.list()).toEqual([])
 })
 
+test('the steps of a stopped answer stay for a week, if their conversation does', () => {
+  const { checkpoints, conversations } = openStores(dir)
+  const messages = ['before', 'asked', 'done'].map((content): ProviderMessage => ({ role: 'user', content }))
+  const answer = (convId: string) => ({ convId, msgId: 'm', variantId: 'v' })
+  for (const convId of ['chat', 'other'])
+    checkpoints.setAside(checkpoint('a', { convId, target: answer(convId), messages, taskStart: 1 }))
+  const kept = () => ['chat', 'other'].map(convId => checkpoints.stepsOf(answer(convId))?.messages)
+  checkpoints.prune()
+  expect(checkpoints.list()).toEqual([]) // nobody goes on with them
+  expect(kept()).toEqual([messages.slice(1), messages.slice(1)])
+  conversations.deleteConversation('chat')
+  expect(kept()).toEqual([undefined, messages.slice(1)])
+  checkpoints.prune(Date.now() + 8 * 24 * 3_600_000)
+  expect(kept()).toEqual([undefined, undefined])
+})
+
 test('a turn in which the program hung, and was then killed, is known by that; what it did after it is not', async () => {
   const { checkpoints } = openStores(dir)
   const left = () => openStores(dir).checkpoints.list()[0]?.left

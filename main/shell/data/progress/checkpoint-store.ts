@@ -1,5 +1,5 @@
 import { mkdirSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { shape } from '../../../../shared/basics/shape'
 import type { ReplyTarget } from '../../../../shared/chat/reply-target'
 import type { SteerMessage } from '../../../../shared/chat/turn-events'
@@ -40,8 +40,6 @@ export interface TurnCheckpoint {
   unread?: SteerMessage[]
   /** Why the program ended meanwhile, or that the request failed. Absent after a crash. */
   left?: QuitReason | 'failure' | 'hang'
-  /** Nobody goes on with the task. Its steps stay for the next turns of its conversation. */
-  isAside?: true
 }
 
 /** A checkpoint without its messages; `size` is the length of the stored text. `said`: the model spoke last, calling nothing. */
@@ -77,6 +75,8 @@ export class CheckpointStore {
   /** The program ends: what is here stays for the next start. */
   closed = false
   private readonly dir: string
+  /** A folder for each conversation. */
+  private readonly asideDir: string
   /** Last written when the program hung. */
   private readonly hangMark: string
   /** Megabytes each, and the list is asked for with every conversation that is deleted. */
@@ -89,6 +89,7 @@ export class CheckpointStore {
     private readonly trimSize = checkpointTrimSize,
   ) {
     this.dir = join(dataDir, 'tasks')
+    this.asideDir = join(this.dir, 'aside')
     this.hangMark = join(dataDir, 'hung')
   }
 
@@ -109,26 +110,19 @@ export class CheckpointStore {
     if (this.closed) return
     this.writer.forget(requestId)
     lateWrites.forget(this.fileOf(requestId))
-    try {
-      rmSync(this.fileOf(requestId), { force: true })
-    } catch (error) {
-      log('checkpoint: not deleted', error) // Windows holds files that are being scanned
-    }
+    remove(this.fileOf(requestId))
   }
 
-  /** See `isAside`. */
-  setAside(requestId: string): void {
-    const checkpoint = this.load(requestId)
-    this.drop(requestId)
-    if (!checkpoint || this.closed) return
+  /** Nobody goes on with the task. Its steps stay for the next turns of its conversation. */
+  setAside(checkpoint: TurnCheckpoint): void {
     const messages = checkpoint.messages.slice(checkpoint.taskStart)
-    if (messages.length > 1) this.write({ ...checkpoint, messages, taskStart: 0, isAside: true })
+    if (this.closed || messages.length < 2) return
+    this.put(this.asideFile(checkpoint.target), { ...checkpoint, messages, taskStart: 0 })
   }
 
-  /** What was done for an answer that broke off. */
-  ofAnswer(variantId: string): TurnCheckpoint | null {
-    const listed = this.list().find(({ target }) => target.variantId === variantId)
-    return listed ? this.load(listed.requestId) : null
+  /** What was done for an answer that broke off, from the user's message on. */
+  stepsOf(answer: Omit<ReplyTarget, 'msgId'>): Pick<TurnCheckpoint, 'messages' | 'model'> | null {
+    return checkpointShape(readJsonFile(this.asideFile(answer))) ?? null
   }
 
   load(requestId: string): TurnCheckpoint | null {
@@ -158,10 +152,15 @@ export class CheckpointStore {
   /** After a week nobody comes back to a task. */
   prune(now = Date.now()): void {
     for (const { requestId, updatedAt } of this.list()) if (updatedAt < now - keptFor) this.drop(requestId)
+    for (const convId of namesIn(this.asideDir)) {
+      const { mtimeMs = 0 } = statsOf(join(this.asideDir, convId)) ?? {}
+      if (mtimeMs < now - keptFor) this.dropAside(convId)
+    }
   }
 
   dropConversation(convId: string): void {
     for (const checkpoint of this.list()) if (checkpoint.convId === convId) this.drop(checkpoint.requestId)
+    this.dropAside(convId)
   }
 
   /** The program ends. The reason is noted where none is yet. */
@@ -169,29 +168,50 @@ export class CheckpointStore {
     this.writer.flush()
     this.closed = true
     if (!reason) return
-    for (const { requestId, left, isAside } of this.list()) {
-      const checkpoint = left || isAside ? null : this.load(requestId)
+    for (const { requestId, left } of this.list()) {
+      const checkpoint = left ? null : this.load(requestId)
       if (checkpoint) this.write({ ...checkpoint, left: reason })
     }
   }
 
   private write(checkpoint: TurnCheckpoint): void {
+    this.put(this.fileOf(checkpoint.requestId), checkpoint)
+  }
+
+  private put(file: string, checkpoint: TurnCheckpoint): void {
     const messages = dropPicturesForRestart(checkpoint.messages, this.trimSize)
     const length = textLength(messages)
     if (length > 2 * this.trimSize) {
       log('checkpoint: too big to keep', checkpoint.requestId, length)
       return
     }
-    const file = this.fileOf(checkpoint.requestId)
     lateWrites.write(file, () => {
       if (this.isDeleted(checkpoint.convId)) return
-      mkdirSync(this.dir, { recursive: true, mode: 0o700 })
+      mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
       writeFileAtomic(file, jsonPieces({ ...checkpoint, messages }))
     })
   }
 
   private fileOf(requestId: string): string {
-    return join(this.dir, `${requestId.replace(/[^\w.-]/g, '_')}.json`)
+    return join(this.dir, `${fileName(requestId)}.json`)
+  }
+
+  private asideFile({ convId, variantId }: Omit<ReplyTarget, 'msgId'>): string {
+    return join(this.asideDir, fileName(convId), `${fileName(variantId)}.json`)
+  }
+
+  private dropAside(convId: string): void {
+    remove(join(this.asideDir, fileName(convId)))
+  }
+}
+
+const fileName = (id: string) => id.replace(/[^\w.-]/g, '_')
+
+function remove(path: string): void {
+  try {
+    rmSync(path, { recursive: true, force: true })
+  } catch (error) {
+    log('checkpoint: not deleted', error) // Windows holds files that are being scanned
   }
 }
 

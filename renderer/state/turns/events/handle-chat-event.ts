@@ -77,7 +77,6 @@ async function writeEnd({ type, requestId }: ChatEvent, target: ReplyTarget): Pr
   try {
     await saveConversationNow(target.convId)
     if (type === 'error') await offerToGoOn(requestId, target)
-    else if (type === 'aborted') await ipcClient.tasksSetAside(requestId)
     else await ipcClient.tasksForget(requestId)
   } catch (error) {
     console.error('save failed', error)
