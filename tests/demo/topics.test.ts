@@ -15,7 +15,7 @@ test.each(['zh', 'en'] as const)(
   'each word that the demo offers has its own answer, also after a tool ran (%s)',
   language => {
     const words = [...scriptOf('welcome', language).matchAll(/\*\*(.+?)\*\*/g)].map(([, word = '']) => word)
-    const note = '[Tavrin: record, not written by the user: tools your previous reply actually called:\n- agent, slides]\n\n'
+    const note = '[Tavrin: record, not written by the user: tools your last reply called:\n- agent, slides]\n\n'
     const sent = sentNote(new Date(2026, 11, 27, 16, 30).getTime())
     const answers = ['hi', '你好', ...words].map(word => JSON.stringify(answerTo(note + word)))
     expect(new Set(answers).size).toBe(words.length + 2)
