@@ -44,6 +44,16 @@ test('after a stop the next request has what was read and written, as far as it 
   expect(last?.content).toMatch(/^Without the crawlers.*- a\.txt: undone\]$/s)
 })
 
+test('so it has after a failure, when the user says something else than to go on', async () => {
+  const chat = await startChat({ families })
+  const id = await chat.send('#call read_file {} #then #say Half #cut')
+  await chat.until(id)
+  await chat.page.invoke('tasks:set-aside', id)
+  await expect(chat.page.invoke('tasks:resumable')).resolves.toEqual([])
+  await chat.ask('', next)
+  expect(chat.service.requests.at(-1)?.body.messages[2]).toMatchObject({ role: 'tool', content: log })
+})
+
 test('where there is little room, long results are folded, and with still less only the record stays', async () => {
   const chat = await startChat({ families })
   await stopped(chat)
