@@ -128,6 +128,7 @@ function folderLines(calls: ToolPart[], quotes = true): string[] {
 
 /** A workflow may change a thousand files. */
 const mostOfRun = 20
+
 function commandsOf(parts: MessagePart[]): string[] {
   const calls = flattenParts(parts).filter(part => part.type === 'tool')
   return calls.flatMap(call => toolMeta<CommandMeta>(call, 'cmd')?.command || [])
@@ -150,7 +151,7 @@ function quoteOf(call: ToolPart): string {
 
 function lastLines(text: string): string {
   const end = lastCharacters(text, longestQuote)
-  return end === text ? text : end.slice(end.indexOf('\n') + 1)
+  return end === text ? text : end.split('\n').slice(1).join('\n')
 }
 
 /** What answers that are replaced have changed in the user's files, and nobody took back. */
