@@ -15,6 +15,8 @@ export interface DeckSpec {
   transition?: SlideTransition
   /** Address of the PowerPoint file that the deck is made in. */
   template?: string
+  /** What that one's masters say, and what they say instead. */
+  fixedWords?: Record<string, string>
   style?: DeckStyle
   slides: SlideSpec[]
 }

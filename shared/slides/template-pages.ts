@@ -20,6 +20,8 @@ export interface PagePlace {
   says: string
   /** About how many fit. */
   letters: number
+  /** Only in one line. */
+  isLine?: true
   /** In points of our page. */
   box: Box
   /** A line at the foot, which may stay empty. */

@@ -1,3 +1,4 @@
+import { shape } from '../../../shared/basics/shape'
 import { isRecord, oneOf } from '../../../shared/basics/values'
 import type { TemplateRef } from '../../../shared/chat/chat'
 import { type DeckSpec, type DeckStyle, slideTransitions, themeNames, titleLooks } from '../../../shared/slides/deck'
@@ -23,6 +24,7 @@ export function normalizeDeckLook(
     transition: oneOf(slideTransitions, args.transition),
     logo: args.logo ? media(args.logo, 'logo', 'image', errors) : undefined,
     style: normalizeDeckStyle(args.style, media, errors),
+    fixedWords: shape.table(next => textField(next, 120))(args.fixedWords),
   })
   const template = args.template === false ? 'none' : textField(args.template, 400)
   return {

@@ -141,7 +141,7 @@ function lookOver(earlier: DeckSpec, look: DeckLook, media: MediaCheck, errors: 
 
 function changesEverySlide(look: DeckLook, earlier: DeckSpec): boolean {
   const differs = (name: keyof DeckLook) => name in look && look[name] !== (earlier[name] ?? '')
-  return (['theme', 'accent', 'logo', 'style', 'template', 'footer'] as const).some(differs)
+  return (['theme', 'accent', 'logo', 'style', 'template', 'fixedWords', 'footer'] as const).some(differs)
 }
 
 function checkCount(count: number, errors: string[]): void {

@@ -12,7 +12,7 @@ const description = [
   "You get back the deck's id (d1…), what didn't fit and, when you can see, pictures of the slides: fix what is crowded or cut off. A slide written wrong (a picture that isn't there, a field missing) is left out, and you are told how to put it back. To change a deck, now or later, call make_slides with from (the deck's id) and edits for only the slides that change: that makes a new version (d2…).",
 ].join(' ')
 
-const anySlide = { type: 'object', additionalProperties: true }
+const anyFields = { type: 'object', additionalProperties: true }
 
 const style = {
   type: 'object',
@@ -46,7 +46,7 @@ const slides = {
   type: 'array',
   description: ['The slides, in order. Layouts and their fields:', ...layoutDescriptions].join('\n- '),
   items: {
-    ...anySlide,
+    ...anyFields,
     properties: {
       layout: choice(slideLayouts),
       title: text(),
@@ -66,10 +66,10 @@ const edits = {
     type: 'object',
     properties: {
       slide: integer(),
-      set: anySlide,
+      set: anyFields,
       remove: flag(),
       after: integer(),
-      insert: { type: 'array', items: anySlide },
+      insert: { type: 'array', items: anyFields },
     },
   },
 }
@@ -90,6 +90,11 @@ export const makeSlidesToolDef = functionTool('make_slides', description, {
   template: text(
     'A PowerPoint file the user sent, by its id (t1): the deck is made in it — on its own pages, in its colours and typefaces. Use it whenever the user gives a template or asks for the look of a file they sent. Then give footer only where each of its slides names its talk or event. "none" stops using one.',
   ),
+  fixedWords: {
+    ...anyFields,
+    description:
+      'Where the pages of the template themselves say the name or the day of an old talk, what they are to say instead, in no more letters ("" for nothing): {"Budget 2019": "Budget 2026"}.',
+  },
   style,
   slides,
   from: text(

@@ -1,7 +1,7 @@
 /** All that a model knows of the layouts. */
 export const layoutDescriptions = [
   'title: the opening slide — title, subtitle, authors, affiliation, venue, date',
-  'agenda: the parts of the talk — items (up to 10), title (in any language but Chinese and English, give one: the default is "目录" / "Outline"), current (the number of the part about to start; the others are dimmed: one agenda slide before each part shows where the talk is)',
+  'agenda: the parts of the talk — title (the heading, such as "Agenda", in the language of the deck), items (up to 10), current (the number of the part about to start; the others are dimmed: one agenda slide before each part shows where the talk is)',
   'section: a divider before a part — title, subtitle, number ("01")',
   'bullets: title, bullets (3–6 short points; a point is a text, or {text, sub: [sub-points]}), kicker (one takeaway line, set apart below them)',
   'statement: one big sentence (the key message, the research question, the main finding) — statement, title (a small label above it), source',

@@ -9,7 +9,7 @@ import { Refusal } from '../../../shared/tools/tool-failure'
 import { storeFile } from '../../shell'
 import type { NormalizedDeck } from '../deck/deck'
 import { withAddresses } from '../deck/deck-media'
-import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, writeDeck } from '../pptx'
+import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, sayingAnew, writeDeck } from '../pptx'
 import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
 import { drawDeck, printSlides } from '../window/draw-deck'
 import { lightParts } from '../window/pictures'
@@ -63,6 +63,7 @@ export async function makeDeck(
     slides: laid.slides,
     media: new Map([...media, ...pictures]),
     author: deck.author,
+    fixedWords: deck.fixedWords,
     template,
     copies: laid.copies,
   })
@@ -103,13 +104,14 @@ export function openTemplate(ref: string, { templates, attachments }: SlidesCont
 
 /** `without`: how the model does without it. A new version of a deck keeps the template unless it is taken away. */
 async function templateOf(
-  { template: ref }: DeckSpec,
+  { template: ref, fixedWords }: DeckSpec,
   sources: SlidesContext,
   without: string,
 ): Promise<LoadedTemplate | undefined> {
   if (!ref) return undefined
   try {
-    return await openTemplate(ref, sources)
+    const template = await openTemplate(ref, sources)
+    return fixedWords ? { ...template, parts: sayingAnew(template.parts, fixedWords) } : template
   } catch (error) {
     const message = messageOf(error)
     throw new Refusal(

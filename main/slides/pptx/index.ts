@@ -1,4 +1,5 @@
 export type { DeckWriteInput } from './deck-write-input'
+export { sayingAnew } from './template/fixed-words'
 export { describeTemplate, loadPptxTemplate } from './template/load-template'
 export type { LoadedTemplate } from './template/read-template'
 export { writeDeck } from './write-deck'

@@ -42,7 +42,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
       return copy && copyTemplateSlide(copy, links, relate, mediaPart)
     },
   })
-  await renewFeet(file, input.slides)
+  await renewFeet(file, input)
   await putPresentation(file, presentation, slides, newNotesMaster)
 
   const kept: Relationship[] = (await file.linksOf('')).filter(({ kind }) => kind === 'officeDocument')

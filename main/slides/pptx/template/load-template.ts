@@ -4,6 +4,7 @@ import { type Box, usualPage } from '../../../../shared/slides/elements'
 import type { TemplateFacts } from '../../../../shared/slides/jobs'
 import { pageLike } from '../../../../shared/slides/template'
 import { type AttachmentStore, NoProgress } from '../../../shell'
+import { fixedWordsOf } from './fixed-words'
 import type { LoadedTemplate } from './read-template'
 import { workOnTemplate } from './work-on-template'
 
@@ -54,11 +55,14 @@ export function describeTemplate(
 ): string {
   const page = pageLike(parts.size)
   const isUsual = page.w === usualPage.w && page.h === usualPage.h
+  const words = fixedWordsOf(parts)
   const facts = [
     isUsual ? '16:9' : `pages of ${page.w} × ${page.h}`,
     [colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`]
       .filter(Boolean)
       .join(', '),
+    words.length > 0 &&
+      `its pages themselves say (see fixedWords): ${words.map(one => JSON.stringify(one)).join(', ')}`,
     seen?.typefaces.length && `typefaces: ${seen.typefaces.join('; ')}`,
     seen?.free && `free for html on a page with a title: ${sidesOf(seen.free)}`,
   ]

@@ -1,4 +1,4 @@
-import { elementPattern, elementsIn } from '../../../../shared/office/write-xml'
+import { el, elementPattern, elementsIn, wrap } from '../../../../shared/office/write-xml'
 import { attributeOf, walkXml } from '../../../../shared/office/xml'
 import { type Box, usualPage } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
@@ -74,22 +74,16 @@ function withoutOldHeading(xml: string): string {
   })
 }
 
-/** Some files centre the words of all text boxes or have them larger than usual, and none of these says so itself. */
+/** Some files centre the words of all text boxes or have them larger than usual, and few of these say so themselves. */
 export function asInherited(slide: string, { xml }: OpenPart): string {
   const [style = ''] = elementPattern('p:defaultTextStyle').exec(xml) ?? []
   const [level = ''] = elementPattern('a:lvl1pPr').exec(style) ?? []
-  const align = attributeOf(tagsOf(level, 'a:lvl1pPr')[0] ?? '', 'algn')
-  const size = attributeOf(tagsOf(level, 'a:defRPr')[0] ?? '', 'sz')
-  if (!/^(ctr|r)$/.test(align ?? '') && (size ?? '1800') === '1800') return slide
-  const withOwn = (shape: string, tag: string, name: string, value: string | undefined) =>
-    value ? shape.replace(new RegExp(`<${tag}\\b(?![^<>]*\\s(?:${name}|lvl)=)`, 'g'), `$& ${name}="${value}"`) : shape
-  return slide.replace(drawnShape, shape => {
-    if (/<p:ph\b/.test(shape)) return shape
-    const whole = shape
-      .replace(/<a:p>(?!\s*<a:pPr\b)/g, '<a:p><a:pPr/>')
-      .replace(/<a:r>(?!\s*<a:rPr\b)/g, '<a:r><a:rPr/>')
-    return withOwn(withOwn(whole, 'a:pPr', 'algn', align), 'a:(?:rPr|endParaRPr)', 'sz', size)
-  })
+  const algn = attributeOf(tagsOf(level, 'a:lvl1pPr')[0] ?? '', 'algn') ?? 'l'
+  const sz = attributeOf(tagsOf(level, 'a:defRPr')[0] ?? '', 'sz') ?? '1800'
+  if (algn === 'l' && sz === '1800') return slide
+  const own = wrap('a:lstStyle', el('a:lvl1pPr', { algn }, el('a:defRPr', { sz })))
+  const withOwn = (shape: string) => shape.replace(elementPattern('a:lstStyle'), '').replace(/(?=<a:p[\s/>])/, own)
+  return slide.replace(drawnShape, shape => (/<p:ph\b|<a:lvl1pPr\b/.test(shape) ? shape : withOwn(shape)))
 }
 
 /** Many logos came in as an object of another program, which shows as the picture that was taken of it. */

@@ -2,16 +2,18 @@ import { elementPattern, escapeXml } from '../../../../shared/office/write-xml'
 import type { LaidSlide } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { OfficePackage } from '../../../shell/disk/office-package'
+import type { DeckWriteInput } from '../deck-write-input'
+import { withFixedWords } from './fixed-words'
 
 /**
  * As "Apply to all" does: a slide that is added later would have the title and the day of the old talk at its foot, and so
  * would its notes.
  */
-export async function renewFeet(file: OfficePackage, slides: LaidSlide[]): Promise<void> {
+export async function renewFeet(file: OfficePackage, { slides, fixedWords }: DeckWriteInput): Promise<void> {
   const words = { ftr: mostUsed('Footer', slides), dt: mostUsed('Date', slides), hdr: '' }
   for (const part of file.names.filter(name => /\/(slide|notes|handout)(Master|Layout)s\/[^/]+\.xml$/.test(name))) {
     const xml = await file.text(part)
-    const renewed = xml.replace(elementPattern('p:sp'), shape => {
+    const renewed = withFixedWords(xml, fixedWords).replace(elementPattern('p:sp'), shape => {
       const [, type] = /<p:ph\b[^>]*\stype="(ftr|dt|hdr)"/.exec(shape) ?? []
       return type ? withWords(words[type as keyof typeof words], type, shape) : shape
     })

@@ -1,0 +1,24 @@
+// What masters say themselves is the company's motto, or the name of an old talk. Only the model can tell which.
+import { bareLetters } from '../../../../shared/basics/values'
+import { elementPattern, escapeXml } from '../../../../shared/office/write-xml'
+import { decodeEntities, wordsOfRuns } from '../../../../shared/office/xml'
+import type { DeckSpec } from '../../../../shared/slides/deck'
+import type { TemplatePart, TemplateParts } from '../../../../shared/slides/template'
+
+export function fixedWordsOf({ master, others }: TemplateParts): string[] {
+  const shapes = [{ master }, ...others].flatMap(({ master }) => master.xml.match(elementPattern('p:sp')) ?? [])
+  const said = shapes.filter(shape => !/<p:ph\b/.test(shape)).flatMap(wordsOfRuns)
+  return [...new Set(said)].filter(bareLetters)
+}
+
+export function withFixedWords(xml: string, anew: DeckSpec['fixedWords'] = {}): string {
+  const words = new Map(Object.entries(anew).map(([old, next]) => [bareLetters(old), escapeXml(next)]))
+  return xml.replace(/(?<=<a:t>)[^<]+/g, said => words.get(bareLetters(decodeEntities(said))) ?? said)
+}
+
+/** The same for what is drawn. */
+export function sayingAnew(parts: TemplateParts, anew: DeckSpec['fixedWords']): TemplateParts {
+  const on = (master: TemplatePart) => ({ ...master, xml: withFixedWords(master.xml, anew) })
+  const others = parts.others.map(other => ({ ...other, master: on(other.master) }))
+  return { ...parts, master: on(parts.master), others }
+}
