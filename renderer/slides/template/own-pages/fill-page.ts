@@ -3,23 +3,23 @@ import type { Box, Size } from '../../../../shared/slides/elements'
 import { footTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { FilledPage, PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
+import { sourceOf } from '../../stage/stage'
 import { linesIn, pageColors } from '../drawing/text'
-import { attribute, child, children, descendants, flag, rootOfSlide } from '../nodes'
+import { attribute, child, children, descendants } from '../nodes'
 import { placeholderOf } from '../placeholders'
 import { countPage } from '../sheet'
 import { drawnPage } from './draw-page'
 import { makeSmaller, measureWords, scaleToFit } from './fit-words'
 import { copyOf, make, type OpenPage, openPage, shapesIn } from './page-tree'
-import { alignLines, linesOf, writeLines } from './write-lines'
+import { alignLines, writeLines } from './write-lines'
 
 /** What a slide has besides its own words. */
 export interface PageFacts {
   number: number
   footer: string
   date: string
-  /** The sizes of pictures by address, and where a browser finds them. */
+  /** The sizes of pictures by address. */
   sizes: ReadonlyMap<string, Size>
-  sourceOf(address: string): string
 }
 
 export interface FilledSlide {
@@ -59,9 +59,8 @@ export function fillPage(
     const picture = 'image' in content ? content.image : undefined
     if (words && child(shape, 'txBody')) {
       const old = measureWords(shape, page)
-      writeLines(shape, linesOf(words))
+      writeLines(shape, words)
       alignLines(shape, page)
-      if (isTitle(shape)) stressAsUsual(shape, template)
       written.push({ shape, place, scale: scaleToFit(shape, old, page) })
     } else if (picture && place.kind === 'picture')
       showPicture(shape, picture, { ...place.box, says: slide.title }, page, facts)
@@ -85,19 +84,6 @@ const withoutLoneWord = (title = '') => title.replace(/ (?=\S{1,8}$)/, '\u00a0')
 
 const isLike = ({ kind, box }: PagePlace, other: PagePlace) => kind === other.kind && Math.abs(box.h - other.box.h) < 4
 
-const isTitle = (shape: Element) => placeholderOf(shape)?.type === 'title'
-
-/** Most titles may be bold or slanted by hand, and not by their layout. */
-function stressAsUsual(title: Element, { slides }: TemplateParts): void {
-  const titles = slides.flatMap(slide => {
-    const shapes = children(child(rootOfSlide(slide), 'cSld', 'spTree'), 'sp').filter(isTitle)
-    return shapes.flatMap(shape => descendants(shape, 'rPr')[0] ?? [])
-  })
-  for (const name of ['b', 'i'])
-    if (titles.filter(look => flag(look, name)).length > titles.length / 2)
-      for (const look of descendants(title, 'rPr')) look.setAttribute(name, '1')
-}
-
 function wordsOf(content: PlaceContent): BulletItem[] | undefined {
   if ('layout' in content) return undefined
   const { bullets, text } = content
@@ -105,20 +91,22 @@ function wordsOf(content: PlaceContent): BulletItem[] | undefined {
 }
 
 /** The footer, the day and the number. */
-function writeFeet({ tree, context }: OpenPage, { number, footer, date }: PageFacts): void {
-  countPage(tree, number)
-  for (const shape of shapesIn(tree)) {
+function writeFeet(page: OpenPage, { number, footer, date }: PageFacts): void {
+  countPage(page.tree, number)
+  for (const shape of shapesIn(page.tree)) {
     const { type = '' } = placeholderOf(shape) ?? {}
     const words = type === 'ftr' ? footer : type === 'dt' ? date : undefined
-    if (words) writeLines(shape, linesOf([words]))
-    else if (words === '') shape.remove()
-    else if (!footTypes.includes(type) && isTypedNumber(shape, context.page.h / context.k)) asField(shape, number)
+    if (words) {
+      writeLines(shape, [words])
+      makeSmaller(shape, scaleToFit(shape, undefined, page), page)
+    } else if (words === '') shape.remove()
+    else if (!footTypes.includes(type) && isTypedNumber(shape, page.template.size.cy)) asField(shape, number)
   }
 }
 
 /** The number then changes when the slide is moved. */
 function asField(shape: Element, number: number): void {
-  writeLines(shape, linesOf([`${number}`]))
+  writeLines(shape, [`${number}`])
   const [run] = descendants(shape, 'r')
   const field = { id: '{C4B3F7A1-52D6-4E0C-9B1F-3A6D8E27F590}', type: 'slidenum' }
   run?.replaceWith(make(shape, 'a:fld', field, ...children(run)))
@@ -152,7 +140,8 @@ function showPicture(
   const cut = (by: number) => `${Math.round(50_000 * (1 - 1 / Math.max(1, by)))}`
   blip.after(make(fill, 'a:srcRect', { l: cut(wide), r: cut(wide), t: cut(high), b: cut(high) }))
   page.context.rels = { ...page.context.rels, [address]: address }
-  page.template = { ...page.template, media: { ...page.template.media, [address]: facts.sourceOf(address) } }
+  const { media } = page.template
+  page.template = { ...page.template, media: { ...media, [address]: sourceOf(address, { templateMedia: media }) } }
 }
 
 const relationships = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'

@@ -1,7 +1,6 @@
 import type { DeckSpec, SlideSpec } from '../../../../shared/slides/deck'
 import type { Size } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import { sourceOf } from '../../stage/stage'
 import { type FilledSlide, fillPage } from './fill-page'
 import { listPages } from './list-pages'
 
@@ -17,15 +16,7 @@ export function fillPages(
   const date = dateOf(slides)
   for (const [i, slide] of slides.entries()) {
     const page = slide.layout === 'design' && pages.find(({ name }) => name === slide.design)
-    const made =
-      page &&
-      fillPage(template, page, slide, {
-        number: i + 1,
-        footer,
-        date,
-        sizes,
-        sourceOf: address => sourceOf(address, { templateMedia: template.media }),
-      })
+    const made = page && fillPage(template, page, slide, { number: i + 1, footer, date, sizes })
     if (made) filled.set(i, made)
   }
   return filled

@@ -127,10 +127,11 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
     ...place,
     kind: 'text',
     says: isPrompt ? '' : says,
-    letters: lettersIn(box, size, says, isPrompt),
+    letters: lettersIn(words, size, says, isPrompt),
     size,
     isTitle,
     ...(isFoot && { isFoot }),
+    ...(words.h < 2.4 * size && { isLine: true }),
   }
 }
 

@@ -83,7 +83,7 @@ test('a slide that waits for words is a page, and a layout that no slide has is 
   expect(pagesWith(master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, ''))).toEqual(['slide 1', 'Text 0'])
 })
 
-test('new words look as the old ones in their place, and preview and file say the same', () => {
+test('new words look as most of the old ones in their place, and preview and file say the same', () => {
   const list = words('First</a:t></a:r></a:p><a:p><a:pPr algn="r"/><a:r><a:rPr b="1"/><a:t>Last', [40, 150, 800, 300])
   const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), list, ...foot]])
   const places = [{ bullets: ['One', 'Two', { text: 'Three', sub: ['More'] }] }]
@@ -96,9 +96,9 @@ test('new words look as the old ones in their place, and preview and file say th
   expect(said).toEqual([
     ['Bats', false, false],
     ['One', false, false],
-    ['Two', true, true],
-    ['Three', true, true],
-    ['More', false, true],
+    ['Two', false, false],
+    ['Three', false, false],
+    ['More', false, false],
     // The foot was left out, and the number is that of the slide.
     ['1', false, false],
   ])
@@ -107,15 +107,16 @@ test('new words look as the old ones in their place, and preview and file say th
   expect(xml + html).not.toMatch(/Owl|First|Last/)
 })
 
-test('points look alike, whether headings stood between the old ones or only above them', () => {
+test('points look alike, whichever of the old ones were headings or stressed', () => {
   const linesLike = (looks: string[], bullets: string[]) => {
-    const lines = looks.map(look => `<a:r><a:rPr b="${look}"/><a:t>Old</a:t></a:r>`).join('</a:p><a:p>')
+    const textOf = (look: string) => (look === '1' ? 'Old' : 'Old words')
+    const lines = looks.map(look => `<a:r><a:rPr b="${look}"/><a:t>${textOf(look)}</a:t></a:r>`).join('</a:p><a:p>')
     const list = words('', [40, 150, 800, 300]).replace(/<a:r>.*<\/a:r>/s, lines)
     const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), list]])
     const { xml } = fill(template, { design: 'slide 1', title: 'Bats', places: [{ bullets }] })
     return [...xml.matchAll(/ b="(\d)"/g)].map(([, look]) => look).join('')
   }
   expect(linesLike(['1', '0', '1', '0'], ['One', 'Two', 'Three'])).toBe('000')
-  expect(linesLike(['1', '0', '1', '0'], ['Night', 'Owls', 'Day', 'Larks'])).toBe('1010')
-  expect(linesLike(['1', '0', '0'], ['Night', 'Owls', 'Bats', 'Moths'])).toBe('1000')
+  expect(linesLike(['1', '0', '1', '0'], ['Night', 'Owls', 'Day', 'Larks'])).toBe('0000')
+  expect(linesLike(['1', '0', '0'], ['Night', 'Owls', 'Bats', 'Moths'])).toBe('0000')
 })

@@ -14,7 +14,7 @@ interface Line {
   level: number
 }
 
-export const linesOf = (entries: readonly BulletItem[]): Line[] =>
+const linesOf = (entries: readonly BulletItem[]): Line[] =>
   entries.flatMap(entry =>
     typeof entry === 'string'
       ? entry.split('\n').map(text => ({ text, level: 0 }))
@@ -23,8 +23,8 @@ export const linesOf = (entries: readonly BulletItem[]): Line[] =>
 
 const levelOf = (paragraph: Element) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
 
-/** Puts new words into a shape, in the looks of its old ones. */
-export function writeLines(shape: Element, lines: readonly Line[]): void {
+/** Puts new words into a shape, in the looks of its old ones. Points are alike, and the lines of a text follow one by one. */
+export function writeLines(shape: Element, entries: readonly BulletItem[]): void {
   const body = child(shape, 'txBody')
   if (!body) return
   const old = children(body, 'p')
@@ -33,18 +33,12 @@ export function writeLines(shape: Element, lines: readonly Line[]): void {
   const spent = old.slice(Math.max(0, old.findIndex(hasWords)))
   const models = spent.some(hasWords) ? spent.filter(hasWords) : spent
   const top = Math.min(...models.map(levelOf))
-  const looks = [0, 1].map(level => {
-    const alike = models.filter(one => (level === 0 ? levelOf(one) === top : levelOf(one) > top))
-    return modelsFor(lines.filter(line => line.level === level).length, alike)
-  })
-  const paragraphs = lines.flatMap(({ text, level }) => {
-    const own = looks[level]?.shift()
-    const model = own ?? models.at(-1)
+  const looks = [0, 1].map(level => usualOf(models.filter(one => levelOf(one) > top === level > 0)))
+  const paragraphs = linesOf(entries).flatMap(({ text, level }, i) => {
+    const own = (entries.length === 1 && level === 0 && models[i]) || looks[level]
+    const model = own ?? looks[0]
     return model ? paragraphLike(model, text, own ? undefined : top + level) : []
   })
-  const last = children(models.at(-1))
-  const end = last.slice(last.findLastIndex(hasWords) + 1)
-  paragraphs.at(-1)?.append(...end.filter(({ localName }) => localName === 'br'))
   models[0]?.before(...paragraphs)
   for (const one of spent) one.remove()
 }
@@ -64,16 +58,11 @@ export function alignLines(shape: Element, { context, above }: OpenPage): void {
   }
 }
 
-/**
- * As many lines as before look as those, one by one. Otherwise only those keep their look that no other has, as a name on top
- * does, and all others are alike: like most, or the last.
- */
-function modelsFor(count: number, old: Element[]): Element[] {
-  if (count === old.length) return old
-  const looks = old.map(one => paragraphLike(one, '', undefined).outerHTML)
-  const isAlone = (look: string | undefined) => looks.filter(one => one === look).length === 1
-  const usual = old[looks.indexOf(commonest(looks.toReversed())[0] ?? '')]
-  return Array.from({ length: count }, (_, i) => (isAlone(looks[i]) ? old[i] : usual)).flatMap(one => one ?? [])
+/** One that looks as most do: others may be headings, or stressed. Of as many, the longer ones tell it. */
+function usualOf(old: Element[]): Element | undefined {
+  const lengthOf = (one: Element) => one.textContent?.length ?? 0
+  const longestFirst = old.toSorted((one, other) => lengthOf(other) - lengthOf(one))
+  return commonest(longestFirst, one => paragraphLike(one, '', undefined).outerHTML)[0]
 }
 
 /** `level`: it is to stand on this one, for which the shape has no look of its own. */
@@ -93,7 +82,7 @@ function paragraphLike(model: Element, text: string, level: number | undefined):
 function runsLike(owner: Element, look: Element | undefined, { text, bold, italic, script }: TextRun): Element[] {
   const own = make(owner, 'a:rPr')
   for (const { name, value } of look?.attributes ?? [])
-    if (!/^(?:lang|altLang|dirty|err|smtClean)$/.test(name)) own.setAttribute(name, value)
+    if (!/^(?:lang|altLang|dirty|err|smtClean|u)$/.test(name)) own.setAttribute(name, value)
   own.append(
     ...children(look)
       .filter(one => !/^hlink/.test(one.localName))
