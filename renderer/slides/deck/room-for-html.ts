@@ -3,7 +3,7 @@ import type { JobPayload, JobResult } from '../../../shared/slides/jobs'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
-import { boxOf, liesInside, rightOf } from '../layouts/pieces/geometry'
+import { boxOf, liesInside, rightOf, shareAbove } from '../layouts/pieces/geometry'
 import { layers } from '../layouts/pieces/shapes'
 import type { Ground } from '../look/ground'
 import { GroundPainter } from '../look/ground-painter'
@@ -33,7 +33,7 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
         place && least.map(share => freeIn(place, ground, share)).find(room => ground.takesWords(room))
       // On paper with stains, words stand on these rather than in a corner.
       const found = { title: free(title, 0.5), body: free(body, 0.7, 0.5), sub: free(sub, 0.5) }
-      if (role === 'content' && found.title) found.title = wholeRow(found.title, ground)
+      if (role === 'content' && found.title) found.title = wholeRow(found.title, ground, found.body?.y)
       // What is left of a place needs some width.
       const fits = (least: number, place?: Box, left?: Box) =>
         !place || (!!left && left.w >= Math.min(0.9 * place.w, least * ground.page.w))
@@ -68,14 +68,18 @@ function coverLike({ title, body, ...frame }: TemplateFrame): TemplateFrame | un
   return { ...frame, role: 'cover', title: { ...place, size: 40, anchor: 'bottom' } }
 }
 
-/** A title may run as far as its row is free and even. */
-export function wholeRow(title: FrameBox, ground: Ground): FrameBox {
-  const { x, w, align, plate } = title
+/** A title may run as far as its row is free and even, and so may a second line of it, above what begins at `end`. */
+export function wholeRow(title: FrameBox, ground: Ground, end = 0): FrameBox {
+  const { x, y, w, h, align, anchor = 'middle', plate, size = 28 } = title
   const most = ground.page.w - x - Math.min(x, 48)
   const aside = align === 'c' ? Math.min(x - 48, most - w) : 0
   const row = { ...title, x: x - aside, w: align === 'c' ? w + 2 * aside : most }
-  const free = freeIn(row, ground, 0)
-  return !plate && align !== 'r' && liesInside(title, free, 1) && ground.evenness(free) > 0.95 ? free : title
+  const more = Math.max(0, 2.5 * Math.min(size, 44) - h)
+  const top = Math.min(y, Math.max(12, y - shareAbove[anchor] * more))
+  const bottom = Math.max(y + h, Math.min(end - 8, top + h + more))
+  const rooms = [{ ...row, y: top, h: bottom - top }, row].map(one => freeIn(one, ground, 0))
+  const free = rooms.find(room => liesInside(title, room, 6) && ground.evenness(room) > 0.95)
+  return (!plate && align !== 'r' && free) || title
 }
 
 function freeIn(place: FrameBox, ground: Ground, least: number): FrameBox {

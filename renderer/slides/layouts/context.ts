@@ -1,6 +1,5 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
 import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
-import type { DeckLanguages } from '../../../shared/slides/language'
 import type { TemplateFrame } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import type { TextMeasurer } from './pieces/measurer'
@@ -26,7 +25,6 @@ export interface LayoutContext {
   drawings: ReadonlyMap<string, string>
   /** The deck is written in Chinese. */
   cjk: boolean
-  languages: DeckLanguages
   logo?: Logo
   /** The slide's points appear one click at a time. */
   build: boolean

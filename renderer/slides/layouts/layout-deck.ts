@@ -2,7 +2,7 @@ import { bareLetters } from '../../../shared/basics/values'
 import type { ChartSpec, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LayoutResult, Size, SlideElement } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
-import { type DeckLanguages, languagesIn, numberLanguageIn } from '../../../shared/slides/language'
+import { numberLanguageIn } from '../../../shared/slides/language'
 import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
@@ -11,6 +11,7 @@ import type { ContentFrame, ImportedSlide, LayoutContext, Logo } from './context
 import { filledSlide } from './filled-slide'
 import { limited } from './pieces/geometry'
 import { TextMeasurer } from './pieces/measurer'
+import { inOneSize } from './pieces/slide-title'
 import { insetOf } from './pieces/table-inset'
 import { wholeSlide } from './whole-slide'
 
@@ -29,20 +30,25 @@ export function layoutDeck(
   deck: DeckSpec,
   theme: DeckTheme,
   sizes: LayoutContext['sizes'],
-  { page, drawings, html, template, filled }: LayoutOptions,
+  { page, drawings, html, template: frames, filled }: LayoutOptions,
 ): LayoutResult {
   const m = new TextMeasurer(theme)
+  const isHeaded = (slide: SlideSpec, i: number) =>
+    !filled?.has(i) && frames && chooseFrame(slide, frames) === frames.content
+  const titles = deck.slides.filter(isHeaded).flatMap(({ title }) => title || [])
+  const title = frames?.content.title && inOneSize(frames.content.title, titles, { m, theme })
+  const template = frames && { ...frames, content: { ...frames.content, title } }
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
   const result: LayoutResult = { slides: [], page, warnings: [], theme }
-  const languages = languagesOf(deck)
-  const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck), languages }
+  const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck) }
   let part = 0
   for (const [i, slide] of deck.slides.entries()) {
     if (slide.layout === 'section') part++
     const made = filled?.get(i)
     const frame = template && chooseFrame(slide, template)
     const warn = (text: string) => result.warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
-    const own = {
+    const context: LayoutContext = {
+      ...shared,
       frame,
       contentFrame: contentFrameOf(frame, page),
       build: !!slide.build,
@@ -50,7 +56,6 @@ export function layoutDeck(
       html: html.get(i),
       warn,
     }
-    const context: LayoutContext = { ...shared, ...own }
     const laid = made ? filledSlide(made, deck, slide, context) : wholeSlide(deck, slide, i + 1, context)
     result.slides.push(laid)
     const copy = made?.page.copy ?? frame?.copy
@@ -108,12 +113,6 @@ function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
 function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
   const w = Math.min(150, (30 * natural.w) / natural.h)
   return { src, w, h: (w * natural.h) / natural.w }
-}
-
-/** All that it says counts, without the names of its fields and the marks of pages. */
-function languagesOf({ slides }: DeckSpec): DeckLanguages {
-  const words = JSON.stringify(slides).replace(/<[^<>]*>|"\w+":/g, ' ')
-  return languagesIn([{ els: [], notes: words }])
 }
 
 function isChinese({ slides }: DeckSpec): boolean {

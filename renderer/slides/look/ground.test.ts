@@ -25,13 +25,15 @@ test('the room for content ends at what is drawn, but neither at pale shapes nor
   expect(groundOf(...lines).freeRoom(body)).toEqual(body)
 })
 
-test('a title runs as far as its row is free', () => {
+test('a title runs as far as its row is free, and has a second line above the content', () => {
   const sidebar: [Box, number] = [{ x: 0, y: 0, w: 100, h: 540 }, 0]
   const logo: [Box, number] = [{ x: 860, y: 0, w: 100, h: 80 }, 0]
-  const title = { x: 140, y: 20, w: 300, h: 40 }
+  const title = { x: 140, y: 20, w: 300, h: 40, size: 16 }
   const ground = groundOf(sidebar, logo)
   expect(wholeRow(title, ground)).toEqual({ ...title, w: 708 })
   expect(wholeRow({ ...title, align: 'c' }, ground)).toMatchObject({ x: 112, w: 356 })
+  const larger = { ...title, size: 24, anchor: 'top' as const }
+  expect([100, 76].map(end => wholeRow(larger, ground, end).h)).toEqual([60, 48])
 })
 
 test('on a dark ground, light words can be read, but none that are darker', () => {

@@ -24,8 +24,7 @@ export function templateTitleSlide(words: TitleWords, place: FrameBox, context: 
   const numberColor = luminance(color) > 0.5 ? color : theme.accent
   const para = paragraph(words.title, undefined, { align: place.align })
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
-  const fitIn = (box: FrameBox) =>
-    fitPlaceholder(context, [para], box, { size: 40, min: 22, max: 72, bold: false, lines: 3 })
+  const fitIn = (box: FrameBox) => fitPlaceholder(context, [para], box, [72, 22], 3)
   const { anchor = 'bottom' } = place
   const [whole] = fitIn(place)
   const { h } = m.text(whole.paras, whole.w, whole)
@@ -46,8 +45,7 @@ export function templateTitleSlide(words: TitleWords, place: FrameBox, context: 
 }
 
 function numberIn(box: FrameBox, number: string, color: string, context: LayoutContext): Layer {
-  const options = { size: 60, min: 18, max: 140, bold: true, lines: 1 }
-  const [block] = fitPlaceholder(context, plain(number, box.align ?? 'c'), box, options)
+  const [block] = fitPlaceholder(context, plain(number, box.align ?? 'c'), box, [140, 18], 1)
   const look = { ...block, h: box.h, valign: box.anchor ?? 'middle', nowrap: true }
   return textAt('Number', look, box.x, box.y, box.color ?? color)
 }

@@ -115,39 +115,23 @@ export function clipped(block: TextBlock, room: Size): TextBlock {
   return { ...block, h: Math.min(block.h, room.h) }
 }
 
-export interface PlaceholderOptions {
-  /** The font size for a box that names none. */
-  size: number
-  min: number
-  max: number
-  bold: boolean
-  /** The most lines; fewer where the box is too low for them. */
-  lines: number
-}
-
-/** A heading that fills a box of the template, at that box's own size where it can. It may be higher than a low one. */
+/** A heading that fills a box of the template, at that box's own size where it can. `lines`: the most, fewer in a low box. */
 export function fitPlaceholder(
-  { m }: LayoutContext,
+  { m }: Pick<LayoutContext, 'm'>,
   paras: TextPara[],
   box: FrameBox,
-  { size, min, max, bold, lines }: PlaceholderOptions,
+  [max, min]: [max: number, min: number],
+  lines: number,
 ): Fitted<TextBlock> {
-  const from = limited(box.size ?? size, min, max)
+  const from = limited(box.size ?? 28, min, max)
   const allowed = limited(Math.floor((box.h + 2) / spaced(from, 1.22).line), 1, lines)
   const passes = ({ h, line }: TextBlock) => h <= Math.max(line * allowed, Math.min(line * lines, box.h)) + 1
   const { italic, caps } = box
   const words = paras.map(para => ({ ...para, runs: para.runs.map(run => ({ italic, ...run })) }))
   const measure = (size: number) =>
-    m.text(words, reserve * box.w, { ...spaced(size, 1.22), font: 'head', bold: box.bold ?? bold, caps })
-  const [usual] = shrink({ from, to: Math.max(0.8 * min, 0.62 * from) }, measure, passes)
-  // Rather than to leave a word alone on the last line, all get a little smaller.
-  const [closer, isCloser] = shrink(
-    { from: usual.size, to: 0.85 * usual.size },
-    measure,
-    ({ h, line }) => Math.round(h / line) < Math.round(usual.h / usual.line),
-  )
-  const block = isCloser ? closer : usual
-  return [{ ...block, w: box.w, h: Math.max(box.h, block.h) }, passes(block)]
+    m.text(words, reserve * box.w, { ...spaced(size, 1.22), font: 'head', bold: !!box.bold, caps })
+  const [block, fits] = shrink({ from, to: Math.max(0.8 * min, 0.62 * from) }, measure, passes)
+  return [{ ...block, w: box.w, h: Math.max(box.h, block.h) }, fits]
 }
 
 export type Formula = Size & { latex: string; size: number }

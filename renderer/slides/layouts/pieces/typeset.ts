@@ -5,7 +5,7 @@ import type { LayoutContext } from '../context'
 import { reserve } from './fit'
 import { wordsOfText } from './text'
 
-type Typesetter = Pick<LayoutContext, 'm' | 'theme'>
+export type Typesetter = Pick<LayoutContext, 'm' | 'theme'>
 
 /** What a layout has written, without a word that is broken in two or a last line of one word. */
 export function typeset(els: SlideElement[], context: Typesetter): SlideElement[] {
