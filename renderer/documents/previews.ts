@@ -19,6 +19,8 @@ export interface SheetStart {
   numbers?: number[]
   /** How each cell looks. */
   looks?: (CellLook | undefined)[][]
+  /** Of the columns that have one of their own, in letters. */
+  widths?: number[]
   /** The first column stands at the right. */
   rightToLeft?: boolean
   hasCharts?: boolean

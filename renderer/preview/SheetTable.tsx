@@ -11,10 +11,10 @@ const rowHeight = 28
 const numberWidth = 52
 
 /** The cells of a sheet. Only those near the view are in the page, so it may be as long and wide as it likes. */
-export function SheetTable({ rows, numbers, looks, rightToLeft }: Omit<SheetStart, 'name' | 'total'>) {
+export function SheetTable({ rows, numbers, looks, widths, rightToLeft }: Omit<SheetStart, 'name' | 'total'>) {
   const box = useRef<HTMLDivElement>(null)
   const view = useView(box)
-  const places = useMemo(() => placesOf(columnWidths(rows)), [rows])
+  const places = useMemo(() => placesOf(columnWidths(rows, widths)), [rows, widths])
   const { from, to } = visibleSpan(places, view.left, view.right)
   const first = Math.max(0, Math.floor(view.top / rowHeight))
   const last = Math.ceil(view.bottom / rowHeight)
@@ -64,18 +64,23 @@ interface SheetRowProps {
 }
 
 const SheetRow = memo(function SheetRow({ number, cells, looks, places, from, to }: SheetRowProps) {
+  let covered = from
   return (
     <tr>
       <th>{number}</th>
       <td />
       {places.slice(from, to).map((place, i) => {
-        const text = cells[from + i] ?? ''
-        const room = (places[from + i + 1] ?? place) - place - cellPadding
+        const column = from + i
+        if (column < covered) return null // a part of the merged cell before it
+        const text = cells[column] ?? ''
+        covered = Math.min(to, column + (looks?.[column]?.span ?? 1))
+        const room = (places[covered] ?? place) - place - cellPadding
         return (
           <td
-            key={from + i}
+            key={column}
+            colSpan={covered - column}
             className={isNumber(text) ? 'number' : undefined}
-            style={styleOf(looks?.[from + i])}
+            style={styleOf(looks?.[column])}
             data-tip={tipFor(text, room)}
           >
             {text}
@@ -86,15 +91,19 @@ const SheetRow = memo(function SheetRow({ number, cells, looks, places, from, to
   )
 })
 
+/** More than so many times the usual size has no room in a row. */
+const largest = 1.7
+
 /** On the dark page, a colour is for the text only where the cell has one, too. */
 function styleOf(look: CellLook | undefined): CSSProperties | undefined {
   if (!look) return undefined
-  const { fill, color, bold, italic, underline, strike, align } = look
+  const { fill, color, bold, italic, underline, strike, align, scale } = look
   const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ')
   const isGrey = color !== undefined && chroma(color) < 40
   return {
     ...(fill && { background: fill, color: color ?? '#1a1a1a' }),
     ...(!fill && color && !isGrey && { color: `color-mix(in srgb, ${color} 75%, var(--text))` }),
+    ...(scale && { fontSize: `${Math.min(largest, scale)}em` }),
     ...(bold && { fontWeight: 600 }),
     ...(italic && { fontStyle: 'italic' }),
     ...(lines && { textDecoration: lines }),

@@ -5,8 +5,14 @@ export const cellPadding = 22
 /** Rows that are looked at for the widths. The rest follows them. */
 const sampleRows = 300
 
-/** The columns' widths in px, so that most texts fit. There are as many columns as the longest row has cells. */
-export function columnWidths(rows: string[][]): number[] {
+/** Of a letter in the file's own widths. */
+const letterWidth = 8
+
+/**
+ * The columns' widths in px: their `own`, else so that most texts fit. There are as many columns as the longest row has
+ * cells.
+ */
+export function columnWidths(rows: string[][], own: readonly number[] = []): number[] {
   const count = rows.reduce((most, row) => Math.max(most, row.length), 0)
   const widths = new Array<number>(count).fill(narrowest)
   for (const row of rows.slice(0, sampleRows)) {
@@ -14,7 +20,7 @@ export function columnWidths(rows: string[][]): number[] {
       widths[column] = Math.min(widest, Math.max(widths[column] ?? 0, textWidth(text) + cellPadding))
     }
   }
-  return widths
+  return widths.map((width, column) => (own[column] ?? 0) * letterWidth || width)
 }
 
 /** About as wide as the text will be: measuring thousands of cells would take longer than drawing them. */

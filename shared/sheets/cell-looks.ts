@@ -14,6 +14,8 @@ export interface CellLook {
   scale?: number
   /** Long texts take several lines. */
   wraps?: boolean
+  /** Of a merged cell: how many columns it takes. */
+  span?: number
   /** The code of its numbers' format. */
   format?: string
 }

@@ -1,5 +1,7 @@
+import { attributeOf } from '../../../shared/office/xml'
 import type { CellLook } from '../../../shared/sheets/cell-looks'
 import { ruledLook } from '../../../shared/sheets/conditions'
+import { areaOf } from '../../../shared/sheets/formula'
 import { formatNumber } from '../../../shared/sheets/number-format'
 import { Reckoner, type SheetCells } from '../../../shared/sheets/reckon'
 import type { Sheet } from './xlsx'
@@ -25,6 +27,16 @@ export function drawnSheet(
   }
   const rest = xml.includes('<conditionalFormatting') ? xml.replace(/<sheetData>[\s\S]*<\/sheetData>/, '') : ''
   const ruled = rest ? ruledLook(rest, looks.rules, view, new Reckoner([view])) : undefined
+  const widths: number[] = []
+  for (const [, attributes = ''] of xml.matchAll(/<col(\s[^<>]*?)\/?>/g)) {
+    const [min = 0, max = 0, letters = 0] = ['min', 'max', 'width'].map(name => Number(attributeOf(attributes, name)))
+    for (let column = min; letters > 0 && column <= Math.min(max, width); column++) widths[column - 1] = letters
+  }
+  const spans = new Map<string, number>()
+  for (const [, cells = ''] of xml.matchAll(/<mergeCell\s[^<>]*?ref="([^"]*)"/g)) {
+    const { left, right, top } = areaOf(cells)
+    if (right > left) spans.set(`${left} ${top}`, right - left + 1)
+  }
   /** One record for all cells that look alike. */
   const known = new Map<string, CellLook>()
   const drawn = sheet.rows.map((texts, i) => {
@@ -35,7 +47,13 @@ export function drawnSheet(
       const isNumber = typeof cell?.value === 'number'
       const text = isNumber && !since1904 ? formatNumber(cell.value as number, own?.format ?? '') : null
       if (text !== null) texts[column] = text
-      const look = { ...(isNumber && { align: 'right' }), ...own, ...ruled?.(column, number - 1) }
+      const span = spans.get(`${column} ${number - 1}`)
+      const look = {
+        ...(isNumber && { align: 'right' }),
+        ...own,
+        ...ruled?.(column, number - 1),
+        ...(span && { span }),
+      }
       delete look.format
       const key = JSON.stringify(look)
       if (key === '{}') return undefined
@@ -44,5 +62,5 @@ export function drawnSheet(
     })
   })
   const rightToLeft = /<sheetView\s[^<>]*\brightToLeft="(?:1|true)"/.test(xml)
-  return { ...sheet, looks: drawn, ...(rightToLeft && { rightToLeft }) }
+  return { ...sheet, looks: drawn, widths, ...(rightToLeft && { rightToLeft }) }
 }

@@ -17,6 +17,8 @@ export interface Sheet extends SheetRows {
   total: number
   /** How each cell looks; only for who draws them. */
   looks?: (CellLook | undefined)[][]
+  /** Of the columns that have one of their own, in letters; only for who draws them. */
+  widths?: number[]
   /** The first column stands at the right; only for who draws them. */
   rightToLeft?: boolean
   /** Only for who draws them. */
