@@ -234,7 +234,7 @@ test('the same HTML becomes a Word file that Word takes, with its styles, lists,
   ])
   const file = readFileSync(space.path('a.docx'))
   expect(docxText(file).replace(/\s+/g, ' ')).toBe(
-    'Terms Dear Ada, see this. Work First Inner Second Clerk 2020 Left Lower Right Tall B C [图片] حسنا [图片]',
+    'Terms Dear Ada, see this. Work [3.] First Inner [4.] Second Clerk 2020 Left Lower Right Tall B C [图片] حسنا [图片]',
   )
   const parts = unzipSync(file)
   const xml = strFromU8(parts['word/document.xml'] ?? new Uint8Array())
