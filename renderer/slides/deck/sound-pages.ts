@@ -28,7 +28,7 @@ function tried({ name, places }: TemplatePage): SlideSpec {
 }
 
 const contentFor = (place: PagePlace): PlaceContent =>
-  place.kind === 'text' ? { text: wordsFor(place) } : { image: grey }
+  place.isFoot ? {} : place.kind === 'text' ? { text: wordsFor(place) } : { image: grey }
 
 /** In the language of the old ones. Few fill their place. */
 function wordsFor({ says, letters }: PagePlace): string {

@@ -6,10 +6,11 @@ import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable, withHigherRows } from '../pieces/table-size'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
-  const [title, room] = underTitle(slide.title, 24, context)
-  const { x, y, w } = room
+  const [title, { x, w, ...room }] = underTitle(slide.title, 24, context)
+  // Its first line would stick to words that stand right over it.
+  const y = room.y + (title.length > 0 && context.frame?.title?.anchor === 'bottom' ? 12 : 0)
   const caption = captionBlock(slide.caption, w, context)
-  const most = room.h - withGap(14, caption)
+  const most = room.y + room.h - y - withGap(14, caption)
   const { size = 18 } = context.contentFrame
   const start = sizeByRows(slide, [Math.min(22, size), 16.5, 15])
   // Few rows have room for a second line.
