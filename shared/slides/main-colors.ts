@@ -31,8 +31,8 @@ export function mainColors({ theme, master, layouts, slides }: TemplateParts): M
   return { accent, accent2: others.find(([color]) => hueDistance(color, accent) > 0.06)?.[0] }
 }
 
-/** The lines of a table's cells, of which there are too many, and the style that Office gives each new shape. */
-const unchosen = elementPattern('a:ln[LRTB]|p:style')
+/** The lines of a table's cells, of which there are too many, the style that Office gives each new shape, and its guides. */
+const unchosen = elementPattern('a:ln[LRTB]|p:style|p:extLst')
 /** LibreOffice writes these into each new shape. */
 const ofNewShapes = ['#729FCF', '#3465A4']
 

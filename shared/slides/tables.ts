@@ -2,7 +2,7 @@
 import { contrast } from './colors'
 import type { TableElement } from './elements'
 import { leastPitch } from './fonts'
-import { accentOnSurface, type DeckTheme } from './themes'
+import { type DeckTheme, toneOn } from './themes'
 
 export interface TableRule {
   width: number
@@ -20,7 +20,7 @@ export interface TableRowLook {
 /** Rules above, under the header and at the bottom, and hairlines between rows: the table of a paper. */
 export function tableRowLook({ rows }: TableElement, index: number, theme: DeckTheme): TableRowLook {
   const { header, hi: isPicked } = rows[index] ?? {}
-  const accent = accentOnSurface(theme)
+  const accent = toneOn(theme.surface, theme.text, 4.5)(theme.accent)
   const edge = { width: 1.5, color: theme.text }
   const light = header ? { width: 1, color: theme.accent } : { width: 0.75, color: theme.line }
   return {

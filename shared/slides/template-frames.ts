@@ -1,9 +1,11 @@
-import type { Align, DeckStyle, VerticalAlign } from './deck'
+import type { Align, VerticalAlign } from './deck'
 import type { Box, Capitals, SlideElement, TemplateCopy } from './elements'
+import type { MainColors } from './main-colors'
+import type { OwnGround } from './own-ground'
 
 /** The designs found in a template: one for each role that a slide can have. */
 export interface TemplateFrames {
-  style: Pick<DeckStyle, 'background' | 'text' | 'accent' | 'accent2'>
+  style: MainColors
   fonts: { head: TemplateFaces; body: TemplateFaces }
   content: TemplateFrame
   cover?: TemplateFrame
@@ -35,7 +37,8 @@ export interface TemplateFrame {
   mark?: FrameBox
   /** Background, then decorations. All carry `tpl`. */
   under: SlideElement[]
-  dark?: boolean
+  /** As it is seen where its words stand. */
+  ground?: OwnGround
   /** The frame was taken from one of the template's own slides. */
   copy?: TemplateCopy
 }

@@ -108,7 +108,7 @@ export function pickDeckTheme(deck: { theme?: string; accent?: string; style?: D
 }
 
 /** Colours that the style doesn't set follow those it sets, so that words stay readable on any page. */
-function applyDeckStyle(theme: DeckTheme, style: DeckStyle): DeckTheme {
+export function applyDeckStyle(theme: DeckTheme, style: DeckStyle): DeckTheme {
   const ownBg = upper(style.background)
   const bg = ownBg ?? theme.bg
   const dark = luminance(bg) < 0.3
@@ -150,11 +150,10 @@ export function wordsOn(accent: string, least = 2.5): string {
   return contrast('#FFFFFF', accent) < least ? '#141A22' : '#FFFFFF'
 }
 
-/** The accent for words on a panel, in a tone that can be read there. */
-export function accentOnSurface({ accent, surface, text }: DeckTheme): string {
-  const tones = [1, 0.85, 0.7, 0.55].map(weight => mixColor(accent, text, weight))
-  return tones.find(tone => contrast(tone, surface) >= 4.5) ?? text
-}
+/** Colours as they stand out so much from a ground: in the nearest tone towards that of the words. */
+export const toneOn = (ground: string, text: string, least: number) => (color: string) =>
+  [1, 0.85, 0.7, 0.55].map(weight => mixColor(color, text, weight)).find(tone => contrast(tone, ground) >= least) ??
+  text
 
 function upper(color: string | undefined): string | undefined {
   return isHexColor(color) ? color.toUpperCase() : undefined

@@ -66,7 +66,7 @@ function steppingBack({ type }: ChartSpec, theme: DeckTheme, index: number): str
   // Grey that is mixed into a dark page hardly shows: a dimmer tone of the main colour does, or a light grey beside a dark one.
   const tones = [accent, text].flatMap(color => [0.4, 0.5, 0.6, 0.7, 0.8].map(weight => mixColor(color, bg, weight)))
   const least = place === 0 ? 3 : 4.2
-  return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, accent) > 70) ?? text
+  return tones.find(tone => contrast(tone, bg) >= least && colorDistance(tone, accent) > 100) ?? text
 }
 
 /** A thin line in a colour that is pale on the page would hardly be seen, as a bar would. */

@@ -8,7 +8,7 @@ import { inTwoRows } from '../drawings/two-rows'
 import { importHtmlSlides, layoutDeck } from '../layouts'
 import { GroundPainter } from '../look/ground-painter'
 import { judge } from '../look/judge'
-import { makeLegible } from '../look/legible'
+import { groundIn, makeLegible } from '../look/legible'
 import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
@@ -36,6 +36,10 @@ export async function layOut({ deck: written, template }: JobPayload<'layout'>):
   const sizing = mediaSizes(media, address => sourceOf(address, { templateMedia }))
   const [sizes, drawings] = await Promise.all([sizing, drawDiagrams(media.mermaid, theme), warmMathFonts()])
   const filled = template && fillPages(deck, template, sizes)
+  for (const made of filled?.values() ?? []) {
+    const seen = await painter.beneathWords({ els: [], filled: made.page, part: made.part }, theme)
+    made.ground = groundIn(made.drawn[0]?.box ?? page, seen, theme)
+  }
   const html = await importHtmlSlides(deck, theme, page, !!template)
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: frames, filled })
   await makeLegible(laid, deck, painter)

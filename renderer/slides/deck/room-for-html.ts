@@ -1,14 +1,15 @@
 import type { Box } from '../../../shared/slides/elements'
 import type { JobPayload, JobResult } from '../../../shared/slides/jobs'
+import type { OwnGround } from '../../../shared/slides/own-ground'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
-import type { DeckTheme } from '../../../shared/slides/themes'
+import { deckThemes } from '../../../shared/slides/themes'
 import { boxOf, liesInside, rightOf, shareAbove } from '../layouts/pieces/geometry'
 import { layers } from '../layouts/pieces/shapes'
 import type { Ground } from '../look/ground'
 import { GroundPainter } from '../look/ground-painter'
+import { groundIn } from '../look/legible'
 import { readTemplateFrames, roomBelow } from '../template'
-import { templateTheme } from './template-theme'
 
 export async function templateFacts({ template }: JobPayload<'template:facts'>): Promise<JobResult<'template:facts'>> {
   const painter = new GroundPainter(pageLike(template.size), template.media)
@@ -24,11 +25,10 @@ export async function templateFacts({ template }: JobPayload<'template:facts'>):
 export async function framesWithFreeRoom(template: TemplateParts, painter: GroundPainter): Promise<TemplateFrames> {
   const onSlides = readTemplateFrames(template)
   const onLayouts = readTemplateFrames({ ...template, slides: [] })
-  const theme = templateTheme({ theme: 'clarity', title: '', slides: [] }, onLayouts)
   async function firstLegible(...frames: (TemplateFrame | undefined)[]): Promise<TemplateFrame | undefined> {
     for (const frame of frames.flatMap(one => one ?? [])) {
       const { title, body, sub, under, part, role } = frame
-      const ground = await painter.beneathWords({ els: layers(under, title?.plate), part }, theme)
+      const ground = await painter.beneathWords({ els: layers(under, title?.plate), part }, paper)
       const free = (place?: FrameBox, ...least: number[]) =>
         place && least.map(share => freeIn(place, ground, share)).find(room => ground.takesWords(room))
       // On paper with stains, words stand on these rather than in a corner.
@@ -38,11 +38,11 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
       const fits = (least: number, place?: Box, left?: Box) =>
         !place || (!!left && left.w >= Math.min(0.9 * place.w, least * ground.page.w))
       if (fits(0.4, title, found.title) && fits(0.5, body, found.body) && fits(0, sub, found.sub))
-        return { ...frame, ...found }
+        return { ...frame, ...found, ground: groundOf(found, ground) }
     }
   }
   const own = await firstLegible(onSlides.content)
-  const content = own ?? (await firstLegible(onLayouts.content)) ?? onPlainPage(onLayouts.content, painter.page, theme)
+  const content = own ?? (await firstLegible(onLayouts.content)) ?? (await onPlainPage(onLayouts.content, painter))
   const frames = own ? onSlides : onLayouts
   return {
     ...frames,
@@ -53,12 +53,22 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
   }
 }
 
-/** Without anything that is drawn in the file. */
-function onPlainPage({ title, body, ...frame }: TemplateFrame, page: Box, { bg }: DeckTheme): TemplateFrame {
-  const fill = `<a:solidFill><a:srgbClr val="${bg.slice(1)}"/></a:solidFill><a:effectLst/>`
+const paper = deckThemes.clarity
+
+/** In the colour of the company's words, if that can be read there. */
+function groundOf({ title, body = title }: Pick<TemplateFrame, 'title' | 'body'>, ground: Ground): OwnGround {
+  return groundIn(body ?? ground.page, ground, { ...paper, text: body?.color ?? paper.text })
+}
+
+/** On the main colour of its background, without anything else that is drawn in the file. */
+async function onPlainPage({ title, body, ...frame }: TemplateFrame, painter: GroundPainter): Promise<TemplateFrame> {
+  const { page } = painter
+  const els = frame.under.filter(({ name }) => name === 'Template Background')
+  const ground = groundOf({ body: body && { ...body, ...page } }, await painter.beneathWords({ els, part: '' }, paper))
+  const fill = `<a:solidFill><a:srgbClr val="${ground.bg.slice(1)}"/></a:solidFill><a:effectLst/>`
   const copy = { ...frame.copy, id: 'plain', slide: frame.part, xml: '', bg: `<p:bg><p:bgPr>${fill}</p:bgPr></p:bg>` }
   const room = title && roomBelow(title, page, body)
-  return { ...frame, title, body: room, under: [], copy: { ...copy, hidesLayout: true } }
+  return { ...frame, title, body: room, under: [], ground, copy: { ...copy, hidesLayout: true } }
 }
 
 /** Where there is none, a cover is a page with large words in the room for content. */

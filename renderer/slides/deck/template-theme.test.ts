@@ -2,8 +2,10 @@ import { expect, test } from 'vitest'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { templateTheme } from './template-theme'
 
+const page = { part: '', name: '', role: 'content' as const, under: [] }
 const frames = {
-  style: { accent: '#AA0000', text: '#222222' },
+  style: { accent: '#AA0000' },
+  content: { ...page, ground: { bg: '#FFFFFF', text: '#222222' } },
   fonts: { head: { latin: "O'Face", ea: '宋体', jpan: 'Meiryo', cs: 'Arial' }, body: { latin: 'Lato' } },
 }
 const deck: DeckSpec = { title: '', theme: 'band', style: { text: '#333333', bodyFont: 'Arial' }, slides: [] }
@@ -12,8 +14,15 @@ test("a template gives what the deck's style leaves open, and its own page and l
   const head = { latin: "O'Face", ea: '宋体', css: expect.stringMatching(/^'OFace', .*'宋体', 'Segoe UI'/) }
   const lent = { accent: '#AA0000', text: '#333333', head, body: { latin: 'Arial' } }
   expect(templateTheme(deck, frames)).toMatchObject({ ...lent, band: false, look: 'plain' })
-  const ochre = { background: '#FFCC66', accent: '#FFCC66', accent2: '#AA0000' }
-  expect(templateTheme(deck, { ...frames, style: ochre })).toMatchObject({ bg: '#FFCC66', accent: '#AA0000' })
+})
+
+test.each([
+  ['#FFCC66', '#222222', { accent: '#FFCC66', accent2: '#AA0000' }, '#AA0000'],
+  ['#000000', '#FFFFFF', { accent: '#1558C0' }, '#5B8AD3'],
+  ['#FFFFFF', '#000000', { accent: '#76BF3D' }, '#53862B'],
+])('on a page that is seen as %s, all colours stand out', (bg, text, style, accent) => {
+  const theme = templateTheme({ ...deck, style: {} }, { ...frames, style, content: { ...page, ground: { bg, text } } })
+  expect(theme).toMatchObject({ bg, text, accent })
 })
 
 test.each([

@@ -1,20 +1,25 @@
 import { contrast, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, isChineseFace, plainFaceName, standIns } from '../../../shared/slides/fonts'
+import { themeOn } from '../../../shared/slides/own-ground'
 import { runsLeftwards } from '../../../shared/slides/paragraphs'
 import type { TemplateFaces, TemplateFrames } from '../../../shared/slides/template-frames'
 import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 import { white } from '../layouts/pieces/ink'
 
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
-export function templateTheme(deck: DeckSpec, { style, fonts }: Pick<TemplateFrames, 'style' | 'fonts'>): DeckTheme {
+export function templateTheme(
+  deck: DeckSpec,
+  { style, fonts, content }: Pick<TemplateFrames, 'style' | 'fonts' | 'content'>,
+): DeckTheme {
   // The page is the template's, whatever colour the deck would like.
-  const { background = white, text } = style
+  const { bg: background = white, text } = content.ground ?? {}
   // The colour of its pages is none for what stands on them.
   const [accent = text, other] = [style.accent, style.accent2].filter(one => one && contrast(one, background) > 1.2)
   // A company with one colour has its charts in tints of that.
   const accent2 = other ?? (accent && mixColor(accent, background, 0.5))
-  const base = pickDeckTheme({ ...deck, style: { ...style, accent, accent2, ...deck.style, background } })
+  const picked = pickDeckTheme({ ...deck, style: { text, accent, accent2, ...deck.style, background } })
+  const base = themeOn({ bg: background, text: picked.text }, picked)
   return {
     ...base,
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),

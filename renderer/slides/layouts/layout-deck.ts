@@ -3,6 +3,7 @@ import type { ChartSpec, DeckSpec, SlideSpec } from '../../../shared/slides/deck
 import type { Box, LayoutResult, Size, SlideElement } from '../../../shared/slides/elements'
 import { hasChinese } from '../../../shared/slides/fonts'
 import { numberLanguageIn } from '../../../shared/slides/language'
+import { themeOn } from '../../../shared/slides/own-ground'
 import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
@@ -46,9 +47,13 @@ export function layoutDeck(
     if (slide.layout === 'section') part++
     const made = filled?.get(i)
     const frame = template && chooseFrame(slide, template)
+    // A company may have dark pages among its light ones.
+    const ground = made ? made.ground : frame?.ground
+    const ownTheme = ground && ground.bg !== theme.bg ? themeOn(ground, theme) : theme
     const warn = (text: string) => result.warnings.push(`slide ${i + 1} (${slide.layout}): ${text}`)
     const context: LayoutContext = {
       ...shared,
+      theme: ownTheme,
       frame,
       contentFrame: contentFrameOf(frame, page),
       build: !!slide.build,
@@ -56,8 +61,15 @@ export function layoutDeck(
       html: html.get(i),
       warn,
     }
-    const laid = made ? filledSlide(made, deck, slide, context) : wholeSlide(deck, slide, i + 1, context)
-    result.slides.push(laid)
+    const laid = made ? filledSlide(made, slide, context) : wholeSlide(deck, slide, i + 1, context)
+    const notes = slide.notes?.trim()
+    const transition = slide.transition ?? deck.transition
+    result.slides.push({
+      ...laid,
+      ...(ownTheme !== theme && { theme: ownTheme }),
+      ...(notes && { notes }),
+      ...(transition && transition !== 'none' && { transition }),
+    })
     const copy = made?.page.copy ?? frame?.copy
     if (copy) result.copies = { ...result.copies, [copy.id]: copy }
   }

@@ -21,8 +21,6 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const footer = bare ? [] : footerElements((deck.footer ?? deck.title).trim(), number, context)
-  const transition = slide.transition ?? deck.transition
-  const notes = slide.notes?.trim()
   const isByHand = isDrawnByHand(slide)
   const kept = inReadingOrder(slide, placed, footer, context).map(keptOnOneLine)
   const own = isByHand ? kept : typeset(kept, context)
@@ -30,8 +28,6 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   return {
     els: layers(frame ? structuredClone(frame.under) : backdrop, inOutline(own, places)),
     ...(bare && { bare }),
-    ...(notes && { notes }),
-    ...(transition && transition !== 'none' && { transition }),
     part,
     ...(frame?.copy && { copy: frame.copy.id }),
   }

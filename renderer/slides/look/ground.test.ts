@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Box } from '../../../shared/slides/elements'
+import { deckThemes } from '../../../shared/slides/themes'
 import { wholeRow } from '../deck/room-for-html'
 import { Ground, grain, grainsOf } from './ground'
+import { groundIn } from './legible'
 
 const page = { x: 0, y: 0, w: 960, h: 540 }
 
@@ -40,4 +42,10 @@ test('on a dark ground, light words can be read, but none that are darker', () =
   const dark = groundOf([page, 100])
   expect(['#FFFFFF', '#000000'].map(color => dark.readable(color, page, 2.4))).toEqual([1, 0])
   expect(groundOf([page, 200]).readable('#000000', page, 2.4)).toBe(1)
+})
+
+test('a place is as what covers most of it, and has the words of the theme if they can be read there', () => {
+  const [theme, picture] = [deckThemes.clarity, { ...page, h: 400 }]
+  expect(groundIn(page, groundOf([page, 0], [picture, 255]), theme)).toEqual({ bg: '#FFFFFF', text: theme.text })
+  expect(groundIn(page, groundOf([page, 0]), theme)).toEqual({ bg: '#000000', text: '#FFFFFF' })
 })

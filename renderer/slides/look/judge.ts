@@ -16,7 +16,7 @@ import { quoted } from '../layouts/pieces/warnings'
 import { elementHtml, type StageOptions } from '../stage/stage'
 import type { Ground } from './ground'
 import type { GroundPainter } from './ground-painter'
-import { isContent, leastContrast } from './legible'
+import { isContent, leastContrast, ofCompany } from './legible'
 import { lintSlide } from './lint'
 import { linesOf } from './seen-words'
 
@@ -24,8 +24,8 @@ import { linesOf } from './seen-words'
  * Looks at every slide of a deck, whoever has placed what stands there, and tells the model what is off the page, over a
  * neighbour, too pale for what lies beneath it, too small or cut. It changes nothing.
  */
-export async function judge(laid: LayoutResult, { slides }: DeckSpec, painter: GroundPainter): Promise<void> {
-  const { page } = laid
+export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
+  const [{ page }, { slides }] = [laid, deck]
   for (const [i, slide] of laid.slides.entries()) {
     const at = `slide ${i + 1} (${slides[i]?.layout}): `
     const warn = (text: string) => void laid.warnings.push(at + text)
@@ -35,40 +35,46 @@ export async function judge(laid: LayoutResult, { slides }: DeckSpec, painter: G
     const isByHand = !!slides[i] && isDrawnByHand(slides[i])
     // What is too much for a layout comes out small: that has been said.
     if (isByHand || !laid.warnings.some(told => told.startsWith(at))) lintSlide(els, { page, warn, isByHand })
-    const filled = slide.filled?.words.map(({ text, lines }) => ({ text: `"${ellipsize(text, 24)}"`, lines })) ?? []
-    const words = [...filled, ...els.flatMap(element => wordsOf(element, stage) ?? [])]
+    // Names and dates on a cover may be small.
+    const own = { least: ofCompany, smallest: i > 0 ? 18 : 10.5 }
+    const filled = slide.filled?.words.map(one => ({ ...one, ...own, text: `"${ellipsize(one.text, 24)}"` })) ?? []
+    const ofElement = (element: SlideElement) =>
+      element.t === 'text' || element.t === 'table'
+        ? { text: quoted(element), lines: linesOf(element, stage), least: leastContrast(element, deck) }
+        : []
+    const words: JudgedWords[] = [...filled, ...els.flatMap(ofElement)]
     const ground = await painter.beneathWords(withoutMarks(slide), theme)
     const seen = await painter.beneathWords(withoutMarks(slide), theme, true)
     const isTold = ({ text }: PageWords) => laid.warnings.some(told => told.startsWith(at) && told.includes(text))
     for (const [place, text] of words.entries()) {
       // A canvas tells by their numbers which of its elements overlap.
       const others = slides[i]?.layout === 'canvas' ? [] : words.slice(0, place)
-      // Names and dates on a cover may be small.
-      const fault = !isTold(text) && faultOf(text, others, ground, seen, place < filled.length && (i > 0 ? 18 : 10.5))
+      const fault = !isTold(text) && faultOf(text, others, ground, seen)
       if (fault) warn(`${text.text} ${fault}`)
     }
     for (const text of els.flatMap(element => faultInside(element, stage))) warn(text)
   }
 }
 
-function wordsOf(element: SlideElement, stage: StageOptions): PageWords | undefined {
-  if (element.t !== 'text' && element.t !== 'table') return undefined
-  return { text: quoted(element), lines: linesOf(element, stage) }
-}
+/** `least`: the contrast that they need. `smallest`: the size, in a company's own place. */
+type JudgedWords = PageWords & { least: number; smallest?: number }
 
-/** `seen`: with the words. `own`: the least size in a company's own place, where its people may write paler than others would. */
-function faultOf({ lines }: PageWords, others: PageWords[], ground: Ground, seen: Ground, own: number | false) {
+/** `seen`: with the words. */
+function faultOf({ lines, least, smallest }: JudgedWords, others: PageWords[], ground: Ground, seen: Ground) {
   if (lines.some(({ box }) => !liesInside(box, ground.page, 2))) return 'runs off the page — shorten it, or move it'
   const other = others.find(one => one.lines.some(line => lines.some(own => areMixed(own, line))))
   if (other) return `stands on ${other.text} — move or shorten one of them`
-  if (lines.some(line => isPale(line, ground, own ? 1.8 : leastContrast)))
+  if (lines.some(line => isPale(line, ground, least)))
     return 'can hardly be read on what lies under it — give it another colour or place'
   if (lines.some(line => isOverEdge(line, ground)))
     return 'runs over the edge of something that is drawn there — shorten it, or move one of them'
   if (lines.some(line => partsOf(line).some(part => ground.looksLike(seen, part))))
     return 'is covered by something that is drawn over it — move one of them'
   // At the foot of a page they may be.
-  if (own && lines.some(({ size, box }) => size < (lines.length > 3 ? own : 10.5) && box.y < 0.9 * ground.page.h))
+  if (
+    smallest &&
+    lines.some(({ size, box }) => size < (lines.length > 3 ? smallest : 10.5) && box.y < 0.9 * ground.page.h)
+  )
     return 'is too small to read from the back of a room — shorten it'
   return undefined
 }

@@ -1,6 +1,7 @@
 import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import type { LayoutResult, SlideElement } from '../../../shared/slides/elements'
+import type { Box, LayoutResult, SlideElement } from '../../../shared/slides/elements'
+import type { OwnGround } from '../../../shared/slides/own-ground'
 import type { SeenLine } from '../../../shared/slides/template-pages'
 import { colorsByName, type DeckTheme } from '../../../shared/slides/themes'
 import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
@@ -19,8 +20,16 @@ const aside = [...feet, 'Date', 'Logo', 'Watermark', 'Mark']
 
 export const isContent = ({ tpl, name = '' }: SlideElement) => !tpl && !aside.includes(name)
 
-/** What words need to be read from afar. */
-export const leastContrast = 3
+/** What words need to be read from afar. A company's white titles stay white, also on its paler pages. */
+export function leastContrast(element: SlideElement, { template }: DeckSpec): number {
+  const { t, name = '' } = element
+  if (feet.includes(name)) return 1.5
+  const isTitle = t === 'text' && ['Title', 'Subtitle', 'Authors'].includes(name)
+  return template && isTitle && element.color === white ? ofCompany : 3
+}
+
+/** In its own places, a company may write paler than others would. */
+export const ofCompany = 1.8
 
 /**
  * The one rule for the colour of words: one that can't be read where it stands becomes the colour of the theme that can be
@@ -35,7 +44,7 @@ export async function makeLegible(laid: LayoutResult, deck: DeckSpec, painter: G
     const ground = await painter.beneathWords(slide, theme)
     const isOurs = (color: string) => !named || named.includes(color)
     const kept = slide.els.filter(element => !deck.template || !isCrammed(element, stage, ground))
-    slide.els = kept.map(element => inReadableColors(element, stage, ground, isOurs))
+    slide.els = kept.map(element => inReadableColors(element, stage, ground, isOurs, leastContrast(element, deck)))
   }
 }
 
@@ -58,22 +67,21 @@ function inReadableColors(
   stage: StageOptions,
   ground: Ground,
   isOurs: (color: string) => boolean,
+  least: number,
 ): SlideElement {
   const { theme } = stage
-  const isFoot = feet.includes(element.name ?? '')
-  if (!isContent(element) && !isFoot) return element
+  if (!isContent(element) && !feet.includes(element.name ?? '')) return element
   if (element.t === 'math') {
     const color = readableOn(ground, [{ box: element }], theme)
     return isOurs(element.color) ? { ...element, color: color(element.color) } : element
   }
   if (element.t === 'chart' || element.t === 'table') {
-    const bg = ground.main(element)
-    const text = readableOn(ground, [{ box: element }], theme)(theme.text)
-    const isClear = text === theme.text && contrast(theme.accent, bg) >= 3
-    return isClear ? element : { ...element, ground: { bg, text } }
+    const own = groundIn(element, ground, theme)
+    const isClear = own.text === theme.text && contrast(theme.accent, own.bg) >= 3
+    return isClear ? element : { ...element, ground: own }
   }
   if (element.t !== 'text') return element
-  const color = readableOn(ground, linesOf(element, stage), theme, isFoot ? 1.5 : leastContrast)
+  const color = readableOn(ground, linesOf(element, stage), theme, least)
   const readable = (own: string) => (isOurs(own) ? color(own) : own)
   const paras = element.paras.map(para => ({
     ...para,
@@ -82,10 +90,16 @@ function inReadableColors(
   return { ...element, color: readable(element.color), paras }
 }
 
+/** What one really sees in a place, and what can be read there: the theme's words if they can. */
+export const groundIn = (box: Box, ground: Ground, theme: DeckTheme): OwnGround => ({
+  bg: ground.main(box),
+  text: readableOn(ground, [{ box }], theme)(theme.text),
+})
+
 type Inked = Pick<SeenLine, 'box'> & Partial<SeenLine>
 
 /** Each colour is looked at where it is. */
-function readableOn(ground: Ground, all: Inked[], { text, onAccent }: DeckTheme, least = leastContrast) {
+function readableOn(ground: Ground, all: Inked[], { text, onAccent }: DeckTheme, least = 3) {
   return (own: string) => {
     const lines = all.filter(({ color = own }) => color === own.toUpperCase())
     const shareOf = (color: string) => sum(lines.map(({ box }) => ground.readable(color, box, least) * box.w))

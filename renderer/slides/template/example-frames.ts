@@ -1,7 +1,6 @@
 // Many templates keep their look on their own slides and not in their layouts. Which slide is the cover, a content
 // page, a divider or the last one has to be guessed from how it looks and what it says.
 import { commonest } from '../../../shared/basics/commonest'
-import { luminance } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
@@ -109,14 +108,12 @@ function frameOf(slide: ExampleSlide, looks: SlideLook[]): Omit<TemplateFrame, '
     `${slide.part} ${looks.length}`,
     looks.map(({ node }) => node),
   )
-  return { ...boundTo(slide.layout, [...slide.under, ...looks.flatMap(({ els }) => els)], slide.context), copy }
+  return { ...boundTo(slide.layout, [...slide.under, ...looks.flatMap(({ els }) => els)]), copy }
 }
 
-/** What a frame has from its layout. `context`: of the page that it is taken from. */
-export function boundTo({ part, name, colors }: TemplateLayout, under: Sheet['under'], { ground }: Sheet['context']) {
-  const color = ground?.kind === 'solid' ? ground.col : ground?.kind === 'grad' ? ground.stops[0]?.col : undefined
-  const copy = colors ? { id: part, slide: part, xml: '', colors } : undefined
-  return { part, name, under, copy, ...(color && luminance(color.c) < 0.3 && { dark: true }) }
+/** What a frame has from its layout. */
+export function boundTo({ part, name, colors }: TemplateLayout, under: Sheet['under']) {
+  return { part, name, under, copy: colors ? { id: part, slide: part, xml: '', colors } : undefined }
 }
 
 /** The place for content, below the title. */

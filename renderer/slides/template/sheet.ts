@@ -1,6 +1,6 @@
 import type { SlideElement } from '../../../shared/slides/elements'
 import { pageLike, type TemplatePart, type TemplateParts, type TemplateSlide } from '../../../shared/slides/template'
-import { backgroundFill, readBackground } from './drawing/background'
+import { backgroundFill, pageFilledWith } from './drawing/background'
 import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { type PartContext, readTheme } from './drawing/theme'
@@ -48,7 +48,6 @@ export function openSheet(template: TemplateParts, { layout: part, rels, root }:
     { root, rels },
   ].map(one => ({ cSld: child(one.root, 'cSld'), context: { ...shared, rels: one.rels } }))
   const fills = pages.flatMap(({ cSld, context }) => backgroundFill(cSld, context) ?? [])
-  const background = pages.flatMap(({ cSld, context }) => readBackground(cSld, context) ?? []).at(-1)
   const ground = fills.at(-1)
   const isHidden = [ofLayout, root].map(below => flag(below, 'showMasterSp') === false)
   const draw = () =>
@@ -67,7 +66,7 @@ export function openSheet(template: TemplateParts, { layout: part, rels, root }:
     context: { ...shared, rels, ground },
     above: [ofLayout, ofMaster].map(sheet => placeholdersOf(child(sheet, 'cSld', 'spTree'))),
     colors: swap?.parentElement ? new XMLSerializer().serializeToString(swap.parentElement) : undefined,
-    under: [...(background ? [background] : []), ...drawn],
+    under: [pageFilledWith(ground, page), ...drawn],
   }
 }
 

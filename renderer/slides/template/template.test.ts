@@ -2,6 +2,9 @@ import { describe, expect, test } from 'vitest'
 import { background, block, fill, picture, placeholder, words, xfrm } from '../../../shared/office/template.fixture'
 import { design, framesOf, near, plain } from './template.fixture'
 
+/** Of a file that names no background. */
+const paper = { name: 'Template Background', fill: '#FFFFFF' }
+
 test('layouts give frames by their type, with what they inherit from the master', () => {
   const layouts = {
     title: [placeholder('ctrTitle', [100, 200, 760, 80]), placeholder('subTitle', [100, 300, 760, 40])],
@@ -13,10 +16,9 @@ test('layouts give frames by their type, with what they inherit from the master'
   const frames = framesOf(design('m', layouts, [block([0, 530, 960, 10])], dark))
   expect(frames).toMatchObject({
     fonts: { head: { latin: 'Calibri', ea: '等线' } },
-    style: { background: '#223962', accent: '#4472C4', accent2: '#ED7D31' },
+    style: { accent: '#4472C4', accent2: '#ED7D31' },
     content: {
       part: 'm/twoObj',
-      dark: true,
       under: [{ fill: '#223962' }, { fill: '#112233' }],
       title: { size: 40, bold: true, align: 'c', anchor: 'middle', ...near({ x: 40, y: 20 }) },
       body: { size: 20, ...near({ x: 40, y: 100, w: 860, h: 380 }) },
@@ -48,14 +50,6 @@ test('a layout is what its places make of it, whatever it says; a low place is n
   })
 })
 
-test.each([
-  ['FFFFFF', [], { background: '#FFFFFF', text: '#333333' }],
-  ['222222', [], { background: '#222222', text: '#FFFFFF' }],
-  ['222222', [picture('photo', [0, 0, 960, 540])], { background: '#FFFFFF', text: '#333333' }],
-])('dark words stay readable on a page of %s', (color, decorations, style) => {
-  expect(framesOf(design('m', plain, decorations, background(color))).style).toMatchObject(style)
-})
-
 describe('example slides', () => {
   const [band, middle] = [block([0, 0, 960, 120], 'AA0001'), block([400, 250, 100, 100], 'AA0002')]
   const heading = (text: string) => words(text, [50, 40, 800, 50], 28)
@@ -83,7 +77,6 @@ describe('example slides', () => {
     ])
     expect(frames).toMatchObject({
       cover: {
-        dark: true,
         title: { size: 44 },
         sub: near({ y: 320 }),
         copy: { slide: 'slide1', bg: expect.stringContaining('101010') },
@@ -91,7 +84,7 @@ describe('example slides', () => {
       content: {
         title: { size: 28 },
         body: near({ y: 106, h: 374 }),
-        under: [{ fill: '#AA0001' }],
+        under: [paper, { fill: '#AA0001' }],
         copy: { slide: 'slide4' },
       },
       section: { title: { size: 36 }, mark: { size: 60 }, copy: { xml: expect.stringContaining('r:embed="photo"') } },
@@ -124,7 +117,7 @@ describe('example slides', () => {
     expect(content).toMatchObject({
       title: { size: 28 },
       body: near({ y: 106 }),
-      under: [{ t: 'image' }, { t: 'rect' }],
+      under: [paper, { t: 'image' }, { t: 'rect' }],
     })
     expect(content.copy?.xml).not.toContain('Grouped')
   })
@@ -155,7 +148,7 @@ describe('example slides', () => {
   test('of a diagram, nothing stands on new pages', () => {
     const line = `<p:cxnSp><p:nvCxnSpPr><p:cNvCxnSpPr><a:stCxn id="2" idx="1"/></p:cNvCxnSpPr></p:nvCxnSpPr></p:cxnSp>`
     const diagram = { shapes: [heading('How it works'), block([0, 60, 300, 40], 'AA0003'), line] }
-    expect(framesOf(design('m', plain), [diagram, diagram]).content).toMatchObject({ part: 'm/obj', under: [] })
+    expect(framesOf(design('m', plain), [diagram, diagram]).content).toMatchObject({ part: 'm/obj', under: [paper] })
   })
 
   test('several places for words are one', () => {
@@ -185,8 +178,8 @@ describe('example slides', () => {
       { shapes: [placeholder('title'), placeholder('body', [60, 110, 800, 360])], layout: 'n/obj' },
     ]
     expect(framesOf(design('m', plain, [middle]), slides, [design('n', plain, [band])])).toMatchObject({
-      cover: { part: 'm/obj', title: near({ y: 200 }), under: [{ fill: '#AA0002' }] },
-      content: { part: 'n/obj', under: [{ fill: '#AA0001' }] },
+      cover: { part: 'm/obj', title: near({ y: 200 }), under: [paper, { fill: '#AA0002' }] },
+      content: { part: 'n/obj', under: [paper, { fill: '#AA0001' }] },
     })
   })
 })

@@ -2,7 +2,7 @@ import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox } from '../../../shared/slides/template-frames'
 import { mappingAround, nodeBox } from './drawing/placement'
 import { shapeElement } from './drawing/shapes'
-import { anchorOf, insideInsets, pageColors, sizeOf } from './drawing/text'
+import { anchorOf, insideInsets, sizeOf, usualColor } from './drawing/text'
 import { child, children, descendants, firstOf, type Node, whole } from './nodes'
 import { inheritanceOf } from './own-pages/draw-page'
 import { asLevel } from './own-pages/levels'
@@ -16,7 +16,7 @@ export function wordBox(shape: Element, { context, above }: Pick<Sheet, 'context
   const box = firstOf(from.shapes, one => nodeBox(one, mappingAround(one, context.k)))
   if (!box) return undefined
   const far = (level: string) => (context.textStyles ? from.far(level) : [sampleOf(from.shapes, level)])
-  const { face, align = 'l', color = pageColors(context).text, ...look } = lookOfWords(shape, { ...from, far }, context)
+  const { face, align = 'l', color = usualColor(context), ...look } = lookOfWords(shape, { ...from, far }, context)
   const sizes = descendants(shape, 'rPr').flatMap(run => sizeOf(run, context) ?? [])
   const isTitle = titleTypes.includes(placeholderOf(shape)?.type ?? '')
   const plate = firstOf(from.shapes, one => one && shapeElement(one, box, context))

@@ -1,9 +1,7 @@
-import { luminance } from '../../../../shared/slides/colors'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, shrink } from '../pieces/fit'
 import { bottomOf, boxOf, limited, shareAbove } from '../pieces/geometry'
-import { onPhoto } from '../pieces/ink'
 import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import { apart, paragraph, plain, spaced, textAt } from '../pieces/text'
@@ -20,10 +18,9 @@ export interface TitleWords {
 /** A title, section or end slide in the boxes that the template has for it. */
 export function templateTitleSlide(words: TitleWords, place: FrameBox, context: LayoutContext): Placed {
   const { m, theme, frame, page } = context
-  const color = place.color ?? (frame?.dark ? onPhoto.text : (theme.titleColor ?? theme.text))
-  const numberColor = luminance(color) > 0.5 ? color : theme.accent
+  const color = place.color ?? theme.titleColor ?? theme.text
   const para = paragraph(words.title, undefined, { align: place.align })
-  if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: numberColor })
+  if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: theme.accent })
   const fitIn = (box: FrameBox) => fitPlaceholder(context, [para], box, [72, 22], 3)
   const { anchor = 'bottom' } = place
   const [whole] = fitIn(place)
@@ -37,17 +34,17 @@ export function templateTitleSlide(words: TitleWords, place: FrameBox, context: 
   const y = place.y + (place.h - over - title.h) * shareAbove[anchor]
   const els = layers(
     place.plate && { ...place.plate },
-    words.number && frame?.mark && numberIn(frame.mark, words.number, numberColor, context),
+    words.number && frame?.mark && numberIn(frame.mark, words.number, context),
     textAt('Title', { ...title, valign: anchor }, place.x, y, color),
     below.els.map(element => movedDown(element, -over)),
   )
   return { els, bare: true }
 }
 
-function numberIn(box: FrameBox, number: string, color: string, context: LayoutContext): Layer {
+function numberIn(box: FrameBox, number: string, context: LayoutContext): Layer {
   const [block] = fitPlaceholder(context, plain(number, box.align ?? 'c'), box, [140, 18], 1)
   const look = { ...block, h: box.h, valign: box.anchor ?? 'middle', nowrap: true }
-  return textAt('Number', look, box.x, box.y, box.color ?? color)
+  return textAt('Number', look, box.x, box.y, box.color ?? context.theme.accent)
 }
 
 /** Where the template has no place for them, they stand right below the title's words. */

@@ -1,4 +1,5 @@
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
+import { white } from '../../layouts/pieces/ink'
 import { child, type Node } from '../nodes'
 import type { TemplateFill } from './fills'
 import { fillChild, readFill, styledFill } from './paint'
@@ -12,13 +13,9 @@ export function backgroundFill(cSld: Node, context: PartContext): TemplateFill |
   return readFill(fillChild(child(bg, 'bgPr')), context) ?? styledFill(child(bg, 'bgRef'), context)
 }
 
-export function readBackground(cSld: Node, context: PartContext): SlideElement | undefined {
-  const fill = backgroundFill(cSld, context)
-  return fill && { ...pageFilledWith(fill, context.page), name: 'Template Background', tpl: true }
-}
-
-function pageFilledWith(fill: TemplateFill, page: Box): SlideElement {
-  if (fill.kind === 'solid') return { t: 'rect', ...page, fill: fill.col.c }
-  if (fill.kind === 'pic') return { t: 'image', ...page, src: `tpl:${fill.part}`, ...fill.look }
-  return drawnShape(geometryOf(undefined, page).paths, page, fill)
+export function pageFilledWith(fill: TemplateFill | undefined, page: Box): SlideElement {
+  const own = { ...page, name: 'Template Background', tpl: true } as const
+  if (!fill || fill.kind === 'solid') return { t: 'rect', ...own, fill: fill?.col.c ?? white }
+  if (fill.kind === 'pic') return { t: 'image', ...own, src: `tpl:${fill.part}`, ...fill.look }
+  return { ...drawnShape(geometryOf(undefined, page).paths, page, fill), ...own }
 }

@@ -6,7 +6,8 @@ import { design, framesOf, near, plain } from '../template.fixture'
 import { roomInShape } from './shape-paths'
 
 describe('decorations', () => {
-  const drawn = async (xml: string) => (await framesOf(design('m', plain, [xml]))).content.under
+  // Without the page itself.
+  const drawn = async (xml: string) => (await framesOf(design('m', plain, [xml]))).content.under.slice(1)
   const preset = (name: string, look = fill('112233'), turn = '', more = '') =>
     shape(`${xfrm([100, 100, 200, 100], turn)}<a:prstGeom prst="${name}"/>${look}`, more)
   const outline = `<a:ln w="12700">${fill('FF0000')}</a:ln>`

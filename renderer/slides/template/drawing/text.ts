@@ -93,8 +93,5 @@ export function linesIn(body: Node): string[] {
   })
 }
 
-/** What the master takes for its page and its words. */
-export function pageColors({ pal }: PartContext): { background?: string; text?: string } {
-  const palette = { ...pal, map: { bg1: 'lt1', tx1: 'dk1', ...pal.map } }
-  return { background: schemeColor(palette, 'bg1'), text: schemeColor(palette, 'tx1') }
-}
+/** What the master takes for its words. */
+export const usualColor = ({ pal }: PartContext) => schemeColor({ ...pal, map: { tx1: 'dk1', ...pal.map } }, 'tx1')

@@ -1,10 +1,11 @@
 import type { BulletItem, PlaceContent, SlideOf } from '../../../../shared/slides/deck'
 import type { Box, Size } from '../../../../shared/slides/elements'
+import type { OwnGround } from '../../../../shared/slides/own-ground'
 import { footTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { FilledPage, PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
 import { sourceOf } from '../../stage/stage'
-import { linesIn, pageColors } from '../drawing/text'
+import { linesIn } from '../drawing/text'
 import { attribute, child, children, descendants } from '../nodes'
 import { placeholderOf } from '../placeholders'
 import { countPage } from '../sheet'
@@ -26,8 +27,8 @@ export interface FilledSlide {
   page: FilledPage
   /** The path of its layout. */
   part: string
-  /** What can be read on it. */
-  colors: ReturnType<typeof pageColors>
+  /** What is drawn on it stands on that. */
+  ground?: OwnGround
   /** Words that are much smaller now, as they are too many. */
   crowded: string[]
   /** Charts, tables and the like, which are drawn over the page where the old ones were. */
@@ -76,7 +77,7 @@ export function fillPage(
   }
   writeFeet(page, facts)
   const crowded = written.flatMap(({ shape, scale }) => (scale < 0.7 ? linesIn(child(shape, 'txBody')).join(' ') : []))
-  return { page: finished(page, facts.number), part: source.layout, colors: pageColors(page.context), crowded, drawn }
+  return { page: finished(page, facts.number), part: source.layout, crowded, drawn }
 }
 
 /** A short last word would look lost on a line of its own. */

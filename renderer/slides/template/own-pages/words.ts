@@ -9,7 +9,7 @@ import { alignments, css, placedAt, type Settings, tag, verticalPlaces } from '.
 import { usualPitch } from '../../stage/lowered'
 import { type TabStop, withTab } from '../../stage/tabs'
 import { schemeColor } from '../drawing/colors'
-import { anchorOf, colorOf, insideInsets, longestOf, pageColors, textOf } from '../drawing/text'
+import { anchorOf, colorOf, insideInsets, longestOf, textOf, usualColor } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
 import { attribute, child, children, firstOf, type Node, share, whole } from '../nodes'
 import { asLevel, type LevelLook, readLevel } from './levels'
@@ -180,7 +180,7 @@ function lettersIn(
   context: PartContext,
 ): Settings {
   return {
-    color: color ?? pageColors(context).text,
+    color: color ?? usualColor(context),
     opacity: opacity?.toString(),
     'font-family': withFaces(sansFont, face).css,
     'font-weight': bold ? '700' : '400',
