@@ -318,8 +318,9 @@ test.skipIf(lacks.git)('a model that has tested its work is not tested again', a
     '#call run_command {"command": "npm test"} #then #say Done.',
   ])
   expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label: 'npm test 已通过' })
-  const seen = [edit('a + b', 'a - b'), '#call run_command {"command": "npm test | tail -9"} #then #say It fails.']
-  expect((await work(project(), seen)).cards).toHaveLength(2) // whether it passed, only the model has read
+  const cut = [edit('a + b', 'a - b'), '#call run_command {"command": "npm test | tail -9"} #then #say It passes.']
+  const { service } = (await work(project(), cut)).chat
+  expect(String(service.requests.at(-1)?.body.messages.at(-1)?.content)).toContain('Untested. Run `npm test` now')
 })
 
 test.skipIf(lacks.git)('what was changed after the model had tested counts as untested', async () => {

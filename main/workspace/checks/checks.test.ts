@@ -9,7 +9,7 @@ import { Workspace } from '../workspace.fixture'
 import { checkChangedFiles } from './check-changed-files'
 import { type ChangedWork, planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
-import { detectTestCommand, projectCheckIn } from './test-command'
+import { detectTestCommand, isProjectCheckCommand } from './test-command'
 
 enginesFromPackages()
 const { signal } = new AbortController()
@@ -180,9 +180,7 @@ test('commands that check a project are known', () => {
     'tox -l',
     'node test.js',
   ]
-  const passed = (command: string) => projectCheckIn(command)?.tellsByCode
-  expect([checks.filter(passed), others.filter(passed)]).toEqual([checks, []])
-  expect(others.filter(projectCheckIn)).toEqual(['tsc | tail', 'tsc || true', 'tsc; ls'])
+  expect([checks.filter(isProjectCheckCommand), others.filter(isProjectCheckCommand)]).toEqual([checks, []])
 })
 
 test.skipIf(lacks.shell).each([

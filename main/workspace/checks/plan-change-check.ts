@@ -25,9 +25,9 @@ export interface ChangedWork {
   commands: boolean
   /** The user's words. */
   said: string
-  /** The last test or build that the model ran after its last change. `ok`: it is known to have passed. */
+  /** The last test or build that the model ran after its last change. */
   modelTest: { command: string; ok: boolean } | null
-  /** Whether it has run any command since. What that has proved, the model knows. */
+  /** Whether it has run any command since. Without tests, that has to do. */
   hasRun: boolean
 }
 
@@ -45,14 +45,14 @@ export async function planChangeCheck({
   if (existing.length === 0) return null
   const unmerged = await filterAsync(existing, path => hasMarkersLeft(path, changed.get(path)?.backup))
   if (unmerged.length > 0) return { files: unmerged } // whatever the tests say
-  if (modelTest) return modelTest.ok ? { files: existing, modelRan: modelTest.command } : null // it has read how it went
+  if (modelTest) return modelTest.ok ? { files: existing, modelRan: modelTest.command } : null // it has seen the failure
 
   const root = folderOfMost(existing, roots)
   const files = existing.filter(canBeChecked)
   const tests = commands && root ? await testsOf(existing[0] ?? root, root) : null
   // What instructions and the user say of tests, the model understands, and patterns don't.
   if (tests && !tests.isTold && !speaksOfTests.test(said)) return { files, command: tests }
-  const isUntested = !hasRun && existing.some(path => fileKind(path) === 'code')
+  const isUntested = (tests || !hasRun) && existing.some(path => fileKind(path) === 'code')
   if (files.length === 0 && !(isUntested && commands)) return null
   return isUntested ? { files, untested: tests ? commandFrom(root, tests) : 'what you changed' } : { files }
 }

@@ -121,16 +121,15 @@ const checkCommand = new RegExp(
 )
 
 /**
- * Whether a command line tests, builds or checks the project, and whether it ends as that does: `npm test | tail` and
+ * Whether a command line tests, builds or checks the project and ends as that does. `npm test | tail` and
  * `npm test; git status` succeed in any case.
  */
-export function projectCheckIn(command: string): { tellsByCode: boolean } | null {
+export function isProjectCheckCommand(command: string): boolean {
   const plain = command.replace(/"[^"]*"|'[^']*'/g, '""').replace(/&>|>&/g, '>')
   const parts = plain
     .trim()
     .replace(/;$/, '')
     .split(/(&&|\|\||[|;&\n])/) // with the signs between them
   const first = parts.findIndex(part => checkCommand.test(part.trim().replace(/\s+/g, ' ')))
-  if (first < 0) return null
-  return { tellsByCode: parts.slice(first + 1).every((sign, i) => i % 2 === 1 || sign === '&&') }
+  return first >= 0 && parts.slice(first + 1).every((sign, i) => i % 2 === 1 || sign === '&&')
 }

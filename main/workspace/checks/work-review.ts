@@ -8,7 +8,7 @@ import { approverOf } from '../call-context'
 import { statOf } from '../disk/stat-of'
 import { type ChangeCheckPlan, planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
-import { projectCheckIn } from './test-command'
+import { isProjectCheckCommand } from './test-command'
 
 const mostChecks = 2
 
@@ -121,8 +121,8 @@ export class WorkReview {
     if (denied || error) return
     this.hasRun = true
     this.ranAt = Date.now()
-    const check = exitCode !== undefined && projectCheckIn(command) // in the background it has told nothing yet
-    if (check) this.modelTest = { command, ok: ok && check.tellsByCode }
+    // One that still runs in the background has told nothing yet.
+    if (exitCode !== undefined && isProjectCheckCommand(command)) this.modelTest = { command, ok }
   }
 }
 

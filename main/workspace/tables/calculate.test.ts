@@ -56,7 +56,7 @@ test('code reckons over tables, where no command can, and reaches nothing else',
     ['const f = () => f(); f()', /^Error: /, who],
     ["throw Error('a'.repeat(1e6))", /^Error: Error: a{900,1000}…\ntables/, who],
     ['1', /^Error: /, '../engines/quickjs.wasm'],
-    ['tables[0][0]', /^用户拒绝/, '.env'],
+    ['tables[0][0]', 'The user denied this.', '.env'],
   ]
   for (const [code, answer, ...files] of cases) {
     expect(await run(code, ...files)).toEqual(typeof answer === 'string' ? answer : expect.stringMatching(answer))
