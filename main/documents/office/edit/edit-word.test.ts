@@ -194,6 +194,26 @@ test('a paragraph that is split, or joined to another, keeps the look of each wo
   expect(parts()).toEqual([['Thank you.'], ['We raised ', 'b£1,240', '. ', 'The choir sang ', 'iwell', '.'], []])
 })
 
+test.each([
+  ['before its words', 'Two', '\fTwo'],
+  ['on a line of its own', 'Two', '\f\nTwo'],
+  ['before a new paragraph', 'One\n', 'One\n\fNew\n'],
+  ['inside a paragraph', 'too', '\ftoo'],
+])('a form feed begins a new page: %s', async (_, old_string, new_string) => {
+  const p = (text: string) => `<w:p><w:pPr><w:jc w:val="left"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': wordFile(`<w:body>${p('One')}${p('Two')}${p('Three, too')}</w:body>`) })
+    expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })).toMatchObject({ ok: true })
+    const now = readFileSync(space.path('a.docx'))
+    const seen = bodyOf((await acceptedWord(now)) ?? now)
+      .replace(/<w:pageBreakBefore\/>|<w:br w:type="page"\/>/g, '\f')
+      .replaceAll('</w:p>', '\n')
+      .replace(/<[^<>]*>/g, '')
+    const asked = new_string.replace('\f\n', '\f')
+    expect(seen.trim()).toBe('One\nTwo\nThree, too'.replace(old_string, asked))
+  }
+})
+
 test('Word knows what was written into the gaps of a form, and which boxes are ticked', async () => {
   const words = (text: string) => `<w:r><w:rPr><w:rStyle w:val="Hint"/></w:rPr><w:t>${text}</w:t></w:r>`
   const gap = (text: string, settings = '<w:showingPlcHdr/>') =>

@@ -100,11 +100,12 @@ export class WordText {
     const keptInBody = kept && { ...kept, below: kept.below - beside }
     const orders = takeOrders(next, this.text)
     const { text, looks, margins } = orders
-    const [own = '', ...besides] = this.divided(text)
-    const arranged = revisions ? body : body.arranged(own)
+    const [asked = '', ...besides] = this.divided(text)
+    const own = asked.replace(/^\f\n(?=[\s\S])/gm, '\f') // a form feed on a line of its own speaks of the next one
+    const arranged = revisions ? body : body.arranged(own.replaceAll('\f', ''))
     const written = arranged.withWords(own, revisions, keptInBody)
     this.renumbered = this.doublyNumbered(written)
-    const single = own.split('\n').map(line => this.renumbered.get(line) ?? line)
+    const single = own.split('\n').map(line => line.replace(/[^\f]+/, words => this.renumbered.get(words) ?? words))
     const look = new Restyling(
       withFilledControls(
         this.renumbered.size > 0 ? arranged.withWords(single.join('\n'), revisions, keptInBody) : written,
@@ -121,7 +122,7 @@ export class WordText {
       }
     }
     this.cleaned = await cleanWord(file, body.name, orders)
-    this.text = single.join('\n') + text.slice(own.length)
+    this.text = single.join('\n') + text.slice(asked.length)
     return file
   }
 

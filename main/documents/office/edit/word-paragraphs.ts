@@ -1,9 +1,11 @@
+import { lookUp } from '../../../../shared/basics/look-up'
 import { wordsOf } from '../../../../shared/edits/line-runs'
 import type { TextLine } from '../../../../shared/office/text-lines'
 import { escapeXml } from '../../../../shared/office/write-xml'
 import type { Fate, TableRow } from './line-fates'
 import type { Revisions } from './revisions'
 import { type Change, isMostlyOf, rewritten } from './text-pieces'
+import { newPage } from './word-pages'
 
 export interface WordLine extends TextLine {
   text: string
@@ -335,12 +337,11 @@ export function markLook(settings: string): string {
   return /<w:rPr>(?:(?!<w:rPr>).)*<\/w:rPr>(?=<\/w:pPr>)/s.exec(settings)?.[0] ?? ''
 }
 
+const signs: Record<string, string> = { '\t': '<w:tab/>', '\n': '<w:br/>', '\f': newPage }
+
 export function wordMarkup(text: string): string {
   return text
-    .split(/([\t\n])/)
-    .map(part => {
-      if (part === '\t') return '<w:tab/>'
-      return part === '\n' ? '<w:br/>' : part && `<w:t xml:space="preserve">${escapeXml(part)}</w:t>`
-    })
+    .split(/([\t\n\f])/)
+    .map(part => lookUp(signs, part) ?? (part && `<w:t xml:space="preserve">${escapeXml(part)}</w:t>`))
     .join('')
 }

@@ -6,6 +6,7 @@ import type { Revisions } from './revisions'
 import { assertSigns, type Change, changed, isMostlyOf, rewritten } from './text-pieces'
 import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
 import { inOrderOf } from './word-order'
+import { withNewPages } from './word-pages'
 import { lookFor, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
 
 /** A part of a Word file that holds text: its body, a header, the footnotes. */
@@ -70,7 +71,8 @@ export class WordPart {
     const all = this.lines.flatMap(({ pieces }) => pieces).sort((one, other) => one.start - other.start)
     const now = all.map(({ start, text }) => written.get(start) ?? text)
     const lines = paragraphs?.changes(fates) ?? []
-    const xml = changed(this.xml, [...words, ...emptiedFields(this.xml, all, now, revisions), ...lines])
+    const changes = [...words, ...emptiedFields(this.xml, all, now, revisions), ...lines]
+    const xml = withNewPages(changed(this.xml, changes), revisions)
     assertSigns(text, this.lines, textLines(xml, 'w'))
     return xml
   }
