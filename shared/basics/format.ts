@@ -55,6 +55,11 @@ export function dayKey(time: number): string {
   return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
 }
 
+/** "2025-03-15 14:30:00": the form in which the model reads and gives times. */
+export function localTime(time: number): string {
+  return `${dayKey(time)} ${formatClock(time)}`
+}
+
 /** The local date and hour by which hours are stored: "2025-03-09 14". */
 export function hourKey(time: number): string {
   return `${dayKey(time)} ${twoDigits(new Date(time).getHours())}`

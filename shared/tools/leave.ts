@@ -2,6 +2,7 @@
  * What the user's word covers. A leave is for what was asked, and for nothing wider; and work never gives other work
  * more leave than it has itself.
  */
+import type { ScheduledTask } from '../schedule'
 import type { ApprovalMode, WorkspaceSettings } from '../settings/settings'
 
 /** How freely some work goes on. A turn gets its terms with its request; agents and timers have them from their makers. */
@@ -17,6 +18,10 @@ export interface Terms {
 /** An agent's own terms may have become narrower since its request. */
 export function termsOf({ request, sub }: { request: Terms; sub?: { agent: { terms: Terms } } | null }): Terms {
   return sub?.agent.terms ?? request
+}
+
+export function termsOfTask({ id, mode, modeIsLimit }: ScheduledTask): Terms {
+  return { taskId: id, ...(mode && { wsMode: mode, wsModeChosen: !modeIsLimit }) }
 }
 
 type General = Pick<WorkspaceSettings, 'mode'>

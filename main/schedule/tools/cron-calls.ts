@@ -1,10 +1,10 @@
-import { formatClock } from '../../../shared/basics/format'
+import { formatClock, localTime } from '../../../shared/basics/format'
 import { asText, ellipsize } from '../../../shared/basics/values'
 import { nextCronMatch } from '../../../shared/cron/cron'
 import { describeCron, describeRepeated, describeSchedule, namedTime } from '../../../shared/cron/describe'
 import type { ConversationCron } from '../../../shared/schedule'
 import type { WriteApproval } from '../../../shared/tools/tool'
-import { approvalOfPlan, comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
+import { approvalOfPlan, comingTimes, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 
 const onlyWhileOpen = 'once — lost if Tavrin is closed then, where a scheduled task would be made up'
 

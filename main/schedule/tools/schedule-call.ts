@@ -1,6 +1,6 @@
-import { dayKey, formatClock } from '../../../shared/basics/format'
+import { localTime } from '../../../shared/basics/format'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
-import type { ApprovalMode } from '../../../shared/settings/settings'
+import type { ApprovalMode, WorkspaceSettings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { WriteApproval } from '../../../shared/tools/tool'
 import type { Schedules } from '../setup'
@@ -15,6 +15,7 @@ export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'>
   mode: ApprovalMode
   /** The caller itself is kept to its mode: it does not work for the user who sits there. */
   isLimited: boolean
+  settings: { workspace: Pick<WorkspaceSettings, 'mode'> }
 }
 
 /** What the model reads and what the card shows; or the text of a refusal. */
@@ -24,11 +25,6 @@ export type ScheduleAnswer = ({ text: string } & Partial<Omit<ScheduleToolMeta, 
 export function approvalOfPlan(name: string | undefined, times: string, words: string, detail = ''): WriteApproval {
   const title = name ? translate('{0}：{1}', name, times) : times
   return { risk: 'write', once: true, title, ...(detail && { detail }), words }
-}
-
-/** "2025-03-15 14:30:00": the form in which the model gives times too. */
-export function localTime(time: number): string {
-  return `${dayKey(time)} ${formatClock(time)}`
 }
 
 /** What a model is told of a time it has set, so that it notices one that it didn't mean: how far off it is, and the next two. */

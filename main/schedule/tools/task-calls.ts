@@ -1,13 +1,15 @@
+import { localTime } from '../../../shared/basics/format'
 import { asText, firstCharacters } from '../../../shared/basics/values'
-import { describeTask } from '../../../shared/cron/describe'
+import { describeFireTime, describeTask } from '../../../shared/cron/describe'
 import { parseScheduleArg, parseTaskTime, unclearSchedule } from '../../../shared/cron/task-schedule'
 import type { ScheduledTask, TaskLimits } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
+import { modeOf, termsOfTask } from '../../../shared/tools/leave'
 import type { WriteApproval } from '../../../shared/tools/tool'
 import { refusals } from '../refusals'
 import { nextTaskDue } from '../tasks/next-due'
 import { changedTask } from '../tasks/task-record'
-import { approvalOfPlan, comingTimes, localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
+import { approvalOfPlan, comingTimes, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 import { tasksPage } from './tool-defs'
 
 /** What a call would save, or why it can't. A task's model and approval mode are the user's to choose: no call reaches them. */
@@ -48,8 +50,32 @@ export function approvalOfTask(call: ScheduleCall, isNew: boolean): WriteApprova
   const notes = [
     folder && translate('在 {0} 中运行', folder),
     (mode === 'full' || allow?.length) && translate('它运行时，有些步骤不会问你'),
+    isNew && stopsOf(task, call),
   ]
-  return approvalOfPlan(name, describeTask(task, now()), prompt, notes.filter(Boolean).join(' · '))
+  return approvalOfPlan(name, timesOf(task, now()), prompt, notes.filter(Boolean).join(' · '))
+}
+
+/** What the runs of a new task wait for, with nobody there; and how the user spares them that. */
+function stopsOf(task: ScheduledTask, { settings }: ScheduleCall): string {
+  const mode = modeOf({ request: termsOfTask(task), settings })
+  if (!task.folder || mode === 'full') return ''
+  return translate(
+    '它{0}前会停下等你允许。在「定时任务」里点「现在运行」试一次，它问你时选「这个定时任务总是允许」，以后就不再问',
+    mode === 'ask' ? translate('改文件、运行命令') : translate('删除文件、运行有些命令'),
+  )
+}
+
+/** For the user: where there are no words for a cron expression, the next three times. */
+function timesOf(task: ScheduledTask, now: number): string {
+  const words = describeTask(task, now)
+  const { schedule } = task
+  if (schedule.kind !== 'cron' || !words.startsWith(schedule.cron)) return words
+  const times: string[] = []
+  let next = nextTaskDue({ ...task, enabled: true }, now)
+  for (; next && times.length < 3; next = nextTaskDue({ ...task, enabled: true }, next)) {
+    times.push(describeFireTime(next, 0)) // no "tomorrow": the card stays
+  }
+  return times.join(translate('、')) + (next ? '…' : '') + words.slice(schedule.cron.length)
 }
 
 export const createTask = (call: ScheduleCall) => saveTask(call, 'Created', true)
@@ -67,9 +93,18 @@ function saveTask(call: ScheduleCall, verb: string, isNew: boolean): ScheduleAns
   // It may name the time that it had.
   const kept = !isNew && args.schedule && description && args.description == null
   const about = kept ? ` Its description is still "${description}".` : ''
-  const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}.${about} Each run is a new conversation; the user manages it on the page ${tasksPage()}.`
+  const stops = isNew ? stopsOf(task, call) : ''
+  const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}.${about} Each run is a new conversation; the user manages it on the page ${tasksPage()}.${stops && ` Tell the user: "${stops}."`}`
   const moment = task.schedule.kind === 'once' ? { nextAt: task.schedule.at, recurring: false } : nextAt && { nextAt }
-  return { text, id, name, label, prompt, ...moment, ...(args.enabled === false && { paused: true }) }
+  return {
+    text,
+    id,
+    name,
+    label: timesOf(task, now()),
+    prompt,
+    ...moment,
+    ...(args.enabled === false && { paused: true }),
+  }
 }
 
 function limitsOf({ from, until, except }: Record<string, unknown>): TaskLimits | string {

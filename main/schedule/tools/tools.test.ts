@@ -73,6 +73,35 @@ test('a model is told how far off its time is, and when it comes again', async (
   )
 })
 
+test.each([
+  ['ask', '它改文件、运行命令前会停下等你允许'],
+  ['auto', '它删除文件、运行有些命令前会停下等你允许'],
+  ['full', undefined],
+] as const)(
+  'where a new task works on files and the mode is %s, its card and its result say: %s',
+  async (mode, words) => {
+    const s = withTools()
+    const offer = await s.offer({ settings: { workspace: { mode } } as Turn['settings'] })
+    const details: string[] = []
+    const create = async (name: string, folder?: string) => {
+      const approve = async ({ detail = '' }: WriteApproval) => details.push(detail) > 0
+      const args = { name, prompt: 'Count', folder, schedule: { kind: 'daily', time: '07:00' } }
+      return (await offer?.run({ name: 'scheduled_task_create', args, approve } as unknown as ToolRun))?.text
+    }
+    const told = [await create('Count', 'proj'), ...details].map(text => /它.*?等你允许/.exec(text ?? '')?.[0])
+    expect(told).toEqual(words ? [words, words] : [undefined])
+    expect(await create('Greet')).not.toContain('允许')
+  },
+)
+
+test('a new task whose expression has no words shows its next three times', async () => {
+  const schedule = { kind: 'cron', cron: '0 15 26-31 * 1-5' }
+  const plan = { name: 'Pay', prompt: 'Go', schedule, except: ['2025-06-03'], until: '2025-07-31' }
+  expect((await withTools().call('scheduled_task_create', plan))?.meta).toMatchObject({
+    label: '6 月 2 日 15:00、6 月 4 日 15:00、6 月 5 日 15:00…，到7月31日为止，6月3日除外',
+  })
+})
+
 test('a model is told where a long prompt is cut, and gets the whole of it by the id', async () => {
   const s = withTools()
   const prompt = `${'Read the news. '.repeat(60)}Then stop.`

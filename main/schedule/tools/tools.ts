@@ -1,4 +1,5 @@
 import { anyWord } from '../../../shared/basics/any-of'
+import { localTime } from '../../../shared/basics/format'
 import { ellipsize } from '../../../shared/basics/values'
 import type { ConversationCron, ScheduleToolMeta } from '../../../shared/schedule'
 import { modeOf, termsOf } from '../../../shared/tools/leave'
@@ -8,7 +9,7 @@ import { approveAction, approverOf } from '../../workspace'
 import { loopIterationPrompt } from '../crons/loop-command'
 import type { Schedules } from '../setup'
 import { approvalOfCron, createCron, deleteCron, listCrons, scheduleWakeup } from './cron-calls'
-import { localTime, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
+import type { ScheduleAnswer, ScheduleCall } from './schedule-call'
 import { approvalOfTask, createTask, listTasks, updateTask } from './task-calls'
 import { cronToolDefs, scheduledTaskToolDefs, scheduleWakeupToolDef } from './tool-defs'
 
@@ -41,7 +42,7 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
     neededFor: ['schedule'],
     wish: scheduleIntentPattern,
     offer(turn) {
-      const { request, sub, isOllama, question, needs, roots } = turn
+      const { request, sub, isOllama, question, needs, roots, settings } = turn
       const { convId, requestId } = request
       if (!convId || sub || isOllama) return null
       const loop = crons.loopOf(convId)
@@ -53,7 +54,7 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
         async run(run) {
           const { wsMode = 'full' } = termsOf(turn)
           const limits = { mode: modeOf(turn), isLimited: wsMode !== 'full' }
-          const call = { ...schedules, args: run.args, convId, requestId, roots, ...limits }
+          const call = { ...schedules, args: run.args, convId, requestId, roots, settings, ...limits }
           const { op = 'list', question } = calls[run.name] ?? {}
           const asked = question?.(call)
           if (asked && !(await approveAction(approverOf(turn, run), asked))) return declined(op)

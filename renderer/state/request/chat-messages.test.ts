@@ -347,6 +347,15 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
     /`make clean`（退出码 0）（之后.*没有撤销）（.*undone-ab12 → \/a.md）:\n {2}Deleted branch old \(was b117c8b\)/,
   )
 
+  // Each Undo has kept another version of the file.
+  const undoneAt = new Date(2027, 0, 1, 9, 30).getTime()
+  const takenBack = [{ replaced: 'cd34', undoneAt }, { replaced: 'ef56', undoneAt: undoneAt - 5000 }, { after: 'ab12' }]
+  const edits = takenBack.map(meta => fileCall('edit_file', {}, { op: 'edit', undone: true, ...meta }))
+  const { said: afterUndos } = build([sent('fix'), answered('Fixed.', ...edits), sent('bring it back')])
+  expect(afterUndos[1]).toMatch(
+    /undone-cd34，放回的是整个文件在 2027-01-01 09:30:00 .*\n.*undone-ef56，放回的是整个文件在 2027-01-01 09:29:55 .*\n.*undone-ab12，放回的是整个文件刚做完/,
+  )
+
   const diff = [
     { t: '-', s: 'Mug 4' },
     { t: '+', s: 'Mug 2' },

@@ -3,6 +3,7 @@
  * neither repeats nor invents it.
  */
 import type { AgentToolMeta } from '../../../shared/agents'
+import { localTime } from '../../../shared/basics/format'
 import { ellipsize, fieldsOf, jsonIn, lastCharacters, oneOf, valueText } from '../../../shared/basics/values'
 import { type MessagePart, type MessageVariant, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import type { GenPart } from '../../../shared/chat/generation'
@@ -70,13 +71,18 @@ function takenBack(call: ToolPart): string {
   if (!isUndone(call)) return ''
   const command = toolMeta<CommandMeta>(call, 'cmd')
   if (command) return translate('（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）') + versionsBefore(command)
-  const { after, replaced = after } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
-  return replaced
-    ? translate(
-        '（之后用户撤销了这个修改。只有用户想要回它时才这样做：先读取这个文件，再用 write_file，file 填 undone-{0}，放回的是撤销前的整个文件，不只是这个修改）',
-        replaced,
-      )
-    : translate('（之后用户撤销了这个修改）')
+  const { after, replaced, undoneAt = 0 } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
+  const kept = replaced ?? after
+  if (!kept) return translate('（之后用户撤销了这个修改）')
+  // Several Undos of one file have each kept a copy: the model must be able to tell them apart.
+  const content = replaced
+    ? translate('在 {0} 那次撤销之前的样子（撤销过几次时，最早那次的才是全部撤销之前的）', localTime(undoneAt))
+    : translate('刚做完这个修改时的样子')
+  return translate(
+    '（之后用户撤销了这个修改。只有用户想要回它时才这样做：先读取这个文件，再用 write_file，file 填 undone-{0}，放回的是整个文件{1}，不只是这个修改）',
+    kept,
+    content,
+  )
 }
 
 /** What the user saved while a command ran counts as its change, and went with it. */

@@ -1,7 +1,7 @@
 /** The run of a scheduled task that a conversation stands for. This page may have been loaded since it began. */
 import type { Conversation, SentMessage } from '../../../../shared/chat/conversation'
-import type { ScheduledTask, ScheduleRunReport } from '../../../../shared/schedule'
-import { narrowest, type Terms } from '../../../../shared/tools/leave'
+import type { ScheduleRunReport } from '../../../../shared/schedule'
+import { narrowest, type Terms, termsOfTask } from '../../../../shared/tools/leave'
 import { ipcClient } from '../../ipc'
 import { getStoreState } from '../../renderer-store'
 
@@ -40,10 +40,6 @@ async function termsOfRun({ id: convId, messages }: Conversation): Promise<Terms
   const isBack = run.status === 'stopped' && getStoreState().streaming[convId] // unless it was stopped again meanwhile
   if (isBack) reportRun({ taskId: task.id, at: run.at, convId, status: 'running' })
   return termsOfTask(task)
-}
-
-export function termsOfTask({ id, mode, modeIsLimit }: ScheduledTask): Terms {
-  return { taskId: id, ...(mode && { wsMode: mode, wsModeChosen: !modeIsLimit }) }
 }
 
 async function runOf(convId: string) {
