@@ -328,6 +328,23 @@ test("the user's own sheet is styled, renamed and gets another beside it", async
   expect(part('xl/charts/chart2.xml')).toMatch(/<c:v>10<(?!.*none yet).*<c:v>5</)
 })
 
+test('the labels of a chart may stand apart from its values, and titles may be formulas', async () => {
+  const space = new Workspace()
+  const make = (data: string) =>
+    space.run('write_file', {
+      path: 'a.xlsx',
+      content: `chart {data: ${data}}\nShop,Rent,="Sum "&2026\nNorth,1,7\nSouth,2,8\n`,
+    })
+  for (const data of ['A1:A3,C1:C3', 'Sheet1!A1:A3, Sheet1!C1:C3']) {
+    expect((await make(data)).text).not.toContain('no labels')
+    const chart = strFromU8(unzipSync(readFileSync(space.path('a.xlsx')))['xl/charts/chart1.xml'] ?? new Uint8Array())
+    const told = [...chart.matchAll(/<c:f>.*?!(.*?)<|<c:v>(.*?)</g)].map(([, cells, value]) => cells ?? value)
+    expect(told.join(' ')).toBe('$C$1 Sum 2026 $A$2:$A$3 North South $C$2:$C$3 7 8')
+  }
+  expect((await make('C1:C3')).text).toContain('no labels')
+  for (const data of ['A1:A3,C1:C2', 'Sheet1!A1:A3,Other!C1:C3']) expect((await make(data)).ok).toBe(false)
+})
+
 test('a chart that is put on another one takes its place', async () => {
   const { edit, part } = await cashBook()
   const name = '--- 工作表：Cash ---'

@@ -37,6 +37,7 @@ export type ChartType = (typeof chartTypes)[number]
 
 export interface ChartRule {
   type: ChartType
+  /** "A1:B9", or ranges of the same rows: "Sheet1!A1:A9,E1:E9". */
   data: string
   title: string
   at: string
@@ -56,7 +57,7 @@ const line = new RegExp(
 export const isRule = (text: string) => line.test(text)
 
 const possible =
-  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down); and sheet {sort: C desc; freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie|scatter; data: A1:B9; title: …; at: E2}'
+  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down); and sheet {sort: C desc; freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2}'
 
 /** What the model reads beside a sheet that it may change. */
 export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…. Row 1 is the line below the sheet's name; ↵ is a new line in a cell.`
@@ -177,10 +178,25 @@ function pageOf(words: Words, text: string): SheetPage {
   return page
 }
 
+const range = String.raw`\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+`
+const chartData = new RegExp(String.raw`^((?:'(?:[^']|'')+'|[^!,]+)!)?${range}(?:\s*,\s*\1?${range})*$`)
+
+/** Where the data of a chart stand. Without a name, it is the chart's own sheet. */
+export function chartSource(data: string): { name: string; areas: Area[] } {
+  const [, sheet = ''] = chartData.exec(data) ?? []
+  const areas = data.replaceAll(sheet, '').split(',')
+  return { name: sheet.replace(/^'|'?!$/g, '').replaceAll("''", "'"), areas: areas.map(cells => areaOf(cells.trim())) }
+}
+
+function isChartData(data: string): boolean {
+  const { areas } = chartSource(data)
+  return chartData.test(data) && new Set(areas.map(({ top, bottom }) => `${top} ${bottom}`)).size === 1
+}
+
 /** Whether what a chart's words ask for is understood. */
 const chartWords: Record<keyof ChartRule, (value: string) => boolean> = {
   type: value => chartTypes.some(type => type === value),
-  data: value => /^(?:.+!)?\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+$/.test(value),
+  data: isChartData,
   title: () => true,
   at: value => !value || isOnSheet(value),
 }

@@ -1,7 +1,7 @@
 import { el, namespaces, schemas, wrap } from '../../../../shared/office/write-xml'
-import { areaOf, columnOf } from '../../../../shared/sheets/formula'
+import { columnOf } from '../../../../shared/sheets/formula'
 import { relationship } from '../../../shell/disk/office-package'
-import type { ChartRule } from '../rules'
+import { type ChartRule, chartSource } from '../rules'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { ChartCells } from './chart-cells'
 import { chartNamespace, chartXml } from './chart-xml'
@@ -16,14 +16,19 @@ const size = { width: 8, height: 16 }
 
 /** A chart that Excel draws from the sheet's own cells. */
 export async function addChart(rule: ChartRule, sheet: Sheet, book: WorkbookFile): Promise<void> {
-  const [, name = '', cells = ''] = /^(?:(.+)!)?([^!]+)$/.exec(rule.data) ?? []
-  const source = book.sheets.find(one => one.name === name.replace(/^'|'$/g, '')) ?? sheet
+  const { name, areas } = chartSource(rule.data)
+  const source = book.sheets.find(one => one.name === name) ?? sheet
+  const cells = new ChartCells(areas, source, book)
+  if (!cells.hasNames)
+    book.notes.push(
+      ` The chart of ${rule.data} has no labels. They come from the first column of its data, as in A1:A9,E1:E9.`,
+    )
   const { file } = book
   const free = (place: (i: number) => string) => {
     for (let i = 1; ; i++) if (!file.has(place(i))) return place(i)
   }
   const chart = free(i => `xl/charts/chart${i}.xml`)
-  file.putXml(chart, chartXml(rule, new ChartCells(areaOf(cells), source, book)), 'drawingml.chart+xml')
+  file.putXml(chart, chartXml(rule, cells), 'drawingml.chart+xml')
   const links = await file.linksOf(sheet.part)
   const old = links.find(({ kind }) => kind === 'drawing')?.part
   const drawing = old ?? free(i => `xl/drawings/drawing${i}.xml`)

@@ -1,5 +1,5 @@
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
-import { type Area, columnName } from '../../../../shared/sheets/formula'
+import { type Area, areaOf, columnName } from '../../../../shared/sheets/formula'
 import { type Cell, isTextCell, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 
@@ -10,26 +10,30 @@ export class ChartCells {
   /** Of the columns with numbers. */
   readonly series: readonly number[]
   private readonly cells: ReadonlyMap<string, Cell>
+  /** The first one, which holds the names. All have the same rows. */
+  private readonly area: Area
   /** Where the values begin. */
   private readonly top: number
 
   constructor(
-    private readonly area: Area,
+    areas: readonly Area[],
     private readonly sheet: Sheet,
     private readonly book: WorkbookFile,
   ) {
-    const { left, right, top, bottom } = area
+    const [area = areaOf('A1')] = areas
+    const { top, bottom } = area
+    const columns = areas.flatMap(({ left, right }) => Array.from({ length: right - left + 1 }, (_, i) => left + i))
+    this.area = area
     this.cells = new Map(
       sheet.xml.rows.flatMap(({ number, cells }) => cells.map(cell => [`${cell.column} ${number - 1}`, cell] as const)),
     )
-    this.hasNames = right > left
-    this.hasHead = this.isLabel(right, top)
+    this.hasNames = columns.length > 1
+    this.hasHead = this.isLabel(columns.at(-1) ?? 0, top)
     this.top = top + (this.hasHead ? 1 : 0)
-    const first = left + (this.hasNames ? 1 : 0)
-    const columns = Array.from({ length: right - first + 1 }, (_, i) => first + i)
+    const values = this.hasNames ? columns.slice(1) : columns
     const rows = Array.from({ length: bottom - this.top + 1 }, (_, i) => this.top + i)
-    const withNumbers = columns.filter(column => rows.some(row => !this.isLabel(column, row)))
-    this.series = withNumbers.length > 0 ? withNumbers : columns
+    const withNumbers = values.filter(column => rows.some(row => !this.isLabel(column, row)))
+    this.series = withNumbers.length > 0 ? withNumbers : values
   }
 
   /** How many values each series has. */
@@ -57,7 +61,7 @@ export class ChartCells {
 
   private isLabel(column: number, row: number): boolean {
     const cell = this.cells.get(`${column} ${row}`)
-    return !cell?.inner || isTextCell(cell)
+    return !cell?.inner || isTextCell(cell) || /\st="str"/.test(cell.attributes) // the text of a formula
   }
 
   private textAt(column: number, row: number): string {
