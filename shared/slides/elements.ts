@@ -297,6 +297,12 @@ export interface PathElement extends ElementBase, Box {
   headSize?: HeadSize
 }
 
+/** How a line is drawn. */
+export type Pen = Pick<
+  PathElement,
+  'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'isFlat' | 'arrow' | 'arrowStart' | 'headSize'
+>
+
 export interface ImageElement extends ElementBase, Box, Corners {
   t: 'image'
   /** An attachment's address as it is stored, or "tpl:" and the path of a picture in the template. */

@@ -73,8 +73,8 @@ export function paragraphShape(para: TextPara, text: { size: number; line: numbe
   const smaller = (length: number) => (sub ? Math.round(length * 0.86 * 2) / 2 : length)
   const numbered = para.number !== undefined
   const size = smaller(text.size)
-  const markRoom = Math.max(15, Math.round((sub ? 0.75 : 0.62) * size))
-  const bulletIndent = (sub ? 21 : 5) + markRoom
+  const markRoom = Math.max(15, Math.round((sub ? 0.75 : para.mark ? 1 : 0.62) * size))
+  const bulletIndent = (sub ? 21 : para.mark ? 0 : 5) + markRoom
   const indent = para.indent ?? (numbered ? 26 : para.bullet ? bulletIndent : 0)
   const rtl = runsLeftwards(runsText(para.runs))
   const align = rtl && para.align !== 'c' && !para.isAtLeft ? 'r' : (para.align ?? 'l')

@@ -1,5 +1,5 @@
 import type { Align, VerticalAlign } from './deck'
-import type { Box, Capitals, SlideElement, TemplateCopy } from './elements'
+import type { Box, Capitals, SlideElement, TemplateCopy, TextPara } from './elements'
 import type { MainColors } from './main-colors'
 import type { OwnGround } from './own-ground'
 
@@ -30,9 +30,10 @@ export interface TemplateFrame {
   role: 'cover' | 'content' | 'section' | 'end' | 'blank'
   title?: FrameBox
   body?: FrameBox
-  /** Subtitle, footer, slide number, number of a section. */
+  /** Subtitle, footer, day, slide number, number of a section. */
   sub?: FrameBox
   foot?: FrameBox
+  date?: FrameBox
   num?: FrameBox
   mark?: FrameBox
   /** Background, then decorations. All carry `tpl`. */
@@ -53,6 +54,8 @@ export interface FrameBox extends Box {
   caps?: Capitals
   align?: Align
   anchor?: VerticalAlign
+  /** Before each point of a list. */
+  mark?: Pick<TextPara, 'mark' | 'markColor'>
   /** What it is filled with, and shows only with its words. */
   plate?: SlideElement
 }

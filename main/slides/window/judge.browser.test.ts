@@ -11,7 +11,7 @@ beforeAll(async () => {
 afterAll(() => slides.stop())
 
 async function told(slide: SlideSpec, template?: TemplateParts): Promise<string[]> {
-  const deck = { title: 'Talk', theme: 'clarity' as const, slides: [slide] }
+  const deck = { title: 'Talk', theme: 'clarity' as const, slides: [slide], template: template && 't1' }
   return (await slides.window.queueSlidesJob('layout', { deck, template })).warnings
 }
 
@@ -118,4 +118,7 @@ test("a company's own page is judged, too, when it has got new words", async () 
   expect(await told(slide, page([block([20, 180, 900, 100], '000000')]))).toEqual([
     expect.stringMatching(/"They hunt by night" can hardly be read/),
   ])
+  // Its title page may have words on all that is drawn there.
+  const cover: SlideSpec = { layout: 'title', title: 'Owls that hunt by night' }
+  expect(await told(cover, page([block([0, 60, 960, 20], 'FFDDAA')]))).toEqual([])
 })

@@ -23,8 +23,8 @@ export interface LayoutContext {
   sizes: ReadonlyMap<string, Size>
   /** Mermaid diagrams as SVG, by their trimmed source. Those with a fault are missing. */
   drawings: ReadonlyMap<string, string>
-  /** The deck is written in Chinese. */
-  cjk: boolean
+  /** What a layout says itself, in the language of the deck: nothing if that is a third one. */
+  say(chinese: string, english: string): string
   logo?: Logo
   /** The slide's points appear one click at a time. */
   build: boolean

@@ -156,9 +156,10 @@ test('a slide that cannot be laid out costs only its own content, and no measuri
   expect(document.body.children).toHaveLength(0)
 })
 
-test("a missing title is supplied in the deck's language", () => {
+test("a missing title is supplied in the deck's language, if that is known", () => {
   const titleWith = (item: string) => wordsOf(lay([{ layout: 'agenda', items: [item] }]).slides[0], 'Title')
-  expect([titleWith('方法'), titleWith('Method')]).toEqual(['目录', 'Outline'])
+  const german = titleWith('Wer für die Prüfung zuständig ist und was sie kostet')
+  expect([titleWith('方法'), titleWith('Method'), german]).toEqual(['目录', 'Outline', ''])
 })
 
 test("where a table's figures are from is written smaller than they are", () => {

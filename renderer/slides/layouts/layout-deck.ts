@@ -7,6 +7,7 @@ import { themeOn } from '../../../shared/slides/own-ground'
 import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import { textLanguage } from '../../content/texts/text-language'
 import type { FilledSlide } from '../template/own-pages/fill-page'
 import type { ContentFrame, ImportedSlide, LayoutContext, Logo } from './context'
 import { filledSlide } from './filled-slide'
@@ -41,7 +42,7 @@ export function layoutDeck(
   const template = frames && { ...frames, content: { ...frames.content, title } }
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
   const result: LayoutResult = { slides: [], page, warnings: [], theme }
-  const shared = { m, theme, page, sizes, drawings, logo, cjk: isChinese(deck) }
+  const shared = { m, theme, page, sizes, drawings, logo, say: ownWords(deck) }
   let part = 0
   for (const [i, slide] of deck.slides.entries()) {
     if (slide.layout === 'section') part++
@@ -127,7 +128,9 @@ function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
   return { src, w, h: (w * natural.h) / natural.w }
 }
 
-function isChinese({ slides }: DeckSpec): boolean {
+function ownWords({ slides }: DeckSpec): LayoutContext['say'] {
   const telling = (slide: SlideSpec) => ['title', 'statement', 'items', 'bullets'].map(name => Reflect.get(slide, name))
-  return hasChinese(JSON.stringify(slides.slice(0, 12).map(telling)))
+  const words = JSON.stringify(slides.slice(0, 12).map(telling))
+  const isOther = !/^(?:en|$)/.test(textLanguage(words))
+  return (chinese, english) => (hasChinese(words) ? chinese : isOther ? '' : english)
 }

@@ -20,7 +20,7 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
   const { els, bare } = placed
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
-  const footer = bare ? [] : footerElements((deck.footer ?? deck.title).trim(), number, context)
+  const footer = bare ? [] : footerElements(deck, number, context)
   const isByHand = isDrawnByHand(slide)
   const kept = inReadingOrder(slide, placed, footer, context).map(keptOnOneLine)
   const own = isByHand ? kept : typeset(kept, context)
@@ -78,18 +78,7 @@ function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
 }
 
 /** Short words in tight boxes, which another computer's wider font must not break. */
-const nowrapNames = new Set([
-  'Time',
-  'Venue',
-  'Value',
-  'Tag',
-  'Number',
-  'Slide Number',
-  'Footer',
-  'Watermark',
-  'Goal Label',
-  'Label',
-])
+const nowrapNames = new Set(['Time', 'Venue', 'Value', 'Tag', 'Number', 'Watermark', 'Goal Label', 'Label'])
 
 /** A text that needs several lines keeps them: on one it would run into its neighbours. */
 function keptOnOneLine(element: SlideElement): SlideElement {

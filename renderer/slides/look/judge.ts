@@ -38,9 +38,10 @@ export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundP
     // Names and dates on a cover may be small.
     const own = { least: ofCompany, smallest: i > 0 ? 18 : 10.5 }
     const filled = slide.filled?.words.map(one => ({ ...one, ...own, text: `"${ellipsize(one.text, 24)}"` })) ?? []
+    const isPlaced = !!deck.template && slide.bare
     const ofElement = (element: SlideElement) =>
       element.t === 'text' || element.t === 'table'
-        ? { text: quoted(element), lines: linesOf(element, stage), least: leastContrast(element, deck) }
+        ? { text: quoted(element), lines: linesOf(element, stage), least: leastContrast(element, deck), isPlaced }
         : []
     const words: JudgedWords[] = [...filled, ...els.flatMap(ofElement)]
     const ground = await painter.beneathWords(withoutMarks(slide), theme)
@@ -56,17 +57,17 @@ export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundP
   }
 }
 
-/** `least`: the contrast that they need. `smallest`: the size, in a company's own place. */
-type JudgedWords = PageWords & { least: number; smallest?: number }
+/** `least`: the contrast that they need. `smallest`: the size, in a company's own place. `isPlaced`: on its title page. */
+type JudgedWords = PageWords & { least: number; smallest?: number; isPlaced?: boolean }
 
 /** `seen`: with the words. */
-function faultOf({ lines, least, smallest }: JudgedWords, others: PageWords[], ground: Ground, seen: Ground) {
+function faultOf({ lines, least, smallest, isPlaced }: JudgedWords, others: PageWords[], ground: Ground, seen: Ground) {
   if (lines.some(({ box }) => !liesInside(box, ground.page, 2))) return 'runs off the page — shorten it, or move it'
   const other = others.find(one => one.lines.some(line => lines.some(own => areMixed(own, line))))
   if (other) return `stands on ${other.text} — move or shorten one of them`
   if (lines.some(line => isPale(line, ground, least)))
     return 'can hardly be read on what lies under it — give it another colour or place'
-  if (lines.some(line => isOverEdge(line, ground)))
+  if (!isPlaced && lines.some(line => isOverEdge(line, ground)))
     return 'runs over the edge of something that is drawn there — shorten it, or move one of them'
   if (lines.some(line => partsOf(line).some(part => ground.looksLike(seen, part))))
     return 'is covered by something that is drawn over it — move one of them'

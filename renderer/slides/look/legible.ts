@@ -13,10 +13,10 @@ import type { GroundPainter } from './ground-painter'
 import { linesOf } from './seen-words'
 
 /** Faint on purpose, but not lost. */
-const feet = ['Footer', 'Slide Number']
+const feet = ['Footer', 'Date', 'Slide Number']
 
 /** A template's own things are as its people want them, and these are faint or small on purpose. */
-const aside = [...feet, 'Date', 'Logo', 'Watermark', 'Mark']
+const aside = [...feet, 'Logo', 'Watermark', 'Mark']
 
 export const isContent = ({ tpl, name = '' }: SlideElement) => !tpl && !aside.includes(name)
 

@@ -8,6 +8,7 @@ import {
   type LineDash,
   type LineElement,
   type PathElement,
+  type Pen,
   type RectElement,
   type Shadow,
   usualPage,
@@ -107,11 +108,6 @@ function svgGradient(id: string, { angle, stops }: Gradient): string {
     tag('linearGradient', place, ...colors),
   )
 }
-
-type Pen = Pick<
-  PathElement,
-  'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'isFlat' | 'arrow' | 'arrowStart' | 'headSize'
->
 
 /** Dots are round. */
 const lengthsOf = (dash: LineDash) => (dash === 'dot' ? [0.01, 2] : dash === 'dash' ? [4, 3] : dash)

@@ -20,6 +20,8 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
     layoutFrame(examples.content?.layout ?? roles.content, 'content')
   const usual = looksOn(slides)
   const title = content.title && { ...content.title, ...usual.title }
+  // Some have the number in the place for the day.
+  const date = examples.content?.feet.find(({ ph, text }) => ph === 'dt' && !/^\d+$/.test(text))?.box
   // What looks like any other page is none of these.
   const isSpecial = ({ looks, background, layout }: ExampleSlide) =>
     !isLabelled(layout) && (looks.length > 0 || !!background || layout.part !== content.part)
@@ -40,7 +42,7 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
       head: faces(context.theme.major, title?.typeface),
       body: faces(context.theme.minor, usual.typeface ?? content.body?.typeface),
     },
-    content: { ...content, title },
+    content: { ...content, title, date },
     cover: special('cover') ?? (isDrawn ? undefined : ofLayout('cover')),
     section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),
@@ -78,7 +80,6 @@ function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): Templ
   const bottom = masterBody ? Math.min(bottomOf(masterBody), page.h - 48) : 0
   const whole =
     roomy && bottomOf(title ?? page) <= roomy.y ? { ...roomy, h: Math.max(roomy.h, bottom - roomy.y) } : roomy
-  const body = role === 'cover' ? undefined : role === 'content' ? whole : (own ?? masterBody)
   const sub = layout.sub ?? (role === 'section' ? own : undefined)
-  return { ...boundTo(layout, layout.under), role, title, body, sub, foot, num }
+  return { ...boundTo(layout, layout.under), role, title, body: role === 'cover' ? undefined : whole, sub, foot, num }
 }

@@ -19,12 +19,15 @@ export function wordBox(shape: Element, { context, above }: Pick<Sheet, 'context
   const { face, align = 'l', color = usualColor(context), ...look } = lookOfWords(shape, { ...from, far }, context)
   const sizes = descendants(shape, 'rPr').flatMap(run => sizeOf(run, context) ?? [])
   const isTitle = titleTypes.includes(placeholderOf(shape)?.type ?? '')
+  const { mark } = look
   const plate = firstOf(from.shapes, one => one && shapeElement(one, box, context))
   return {
     ...insideInsets(box, from.bodies, context, { w: 20, h: 12 }),
     ...{ color, align, typeface: face.latin, bold: look.bold, italic: look.italic, caps: look.caps },
     size: sizes.length > 0 ? Math.max(...sizes) : look.size,
     anchor: firstOf(from.bodies, anchorOf) ?? (isTitle ? 'middle' : 'top'),
+    // A small one is seen as the usual dot.
+    ...(mark && mark.text !== '•' && mark.scale > 0.5 && { mark: { mark: mark.text, markColor: mark.color ?? color } }),
     ...(plate && { plate }),
   }
 }

@@ -1,6 +1,6 @@
 import { clamp } from '../../../../shared/basics/values'
 import { el, wrap } from '../../../../shared/office/write-xml'
-import type { Gradient, LineDash, PathElement, Shadow } from '../../../../shared/slides/elements'
+import type { Gradient, LineDash, Pen, Shadow } from '../../../../shared/slides/elements'
 import { angle, emu, penWidth, percent, type Scaled } from './units'
 
 export const noFill = '<a:noFill/>'
@@ -33,11 +33,6 @@ export function writeGradientFill(gradient: Gradient, opacity = 1): string {
 }
 
 export const noOutline = wrap('a:ln', noFill)
-
-type Pen = Pick<
-  PathElement,
-  'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'isFlat' | 'arrow' | 'arrowStart' | 'headSize'
->
 
 /** Around a box. */
 export function border({ stroke, strokeAlpha, strokeW, dash }: Pen, scale: Scaled): string {

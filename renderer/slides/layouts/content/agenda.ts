@@ -8,7 +8,7 @@ import { heading, plain, spaced, textAt } from '../pieces/text'
 
 export const layoutAgenda: Layout<'agenda'> = ({ items, ...slide }, context) => {
   const { m, theme } = context
-  const [title, room] = underTitle(slide.title || (context.cjk ? '目录' : 'Outline'), 30, context)
+  const [title, room] = underTitle(slide.title || context.say('目录', 'Outline'), 30, context)
   const count = items.length > 5 ? 2 : 1
   const rows = Math.ceil(items.length / count)
   const { w, left } = columnsIn(room, count, 48)

@@ -19,7 +19,7 @@ const portraitW = 230
 const besidePortrait = portraitW + 48
 
 export const layoutProfile: Layout<'profile'> = (slide, context) => {
-  const [title, room] = underTitle(slide.title || (context.cjk ? '个人简介' : 'About me'), 28, context)
+  const [title, room] = underTitle(slide.title || context.say('个人简介', 'About me'), 28, context)
   const items = slide.items ?? []
   const w = room.w - besidePortrait
   const person = portrait(slide, room.h, context)
@@ -94,7 +94,7 @@ function careerPath(items: CareerStep[], w: number, size: number, context: Layou
         ),
       )
       const axis = last > 0 && line(stop(0), stop(last), theme.line, 2)
-      return [label(context.cjk ? '主要经历' : 'Career', x, y, w, context), axis, steps]
+      return [label(context.say('主要经历', 'Career'), x, y, w, context), axis, steps]
     },
   }
 }
@@ -108,7 +108,7 @@ function honoursPanel(honours: string[], w: number, size: number, context: Layou
     h,
     at: (x, y) => [
       rect({ x, y, w, h }, theme.surface, { radius: 10 }),
-      label(context.cjk ? '主要荣誉' : 'Honours', x + 20, y + 14, w - 40, context),
+      label(context.say('主要荣誉', 'Honours'), x + 20, y + 14, w - 40, context),
       textAt('Honours', list, x + 20, y + 40, theme.text),
     ],
   }

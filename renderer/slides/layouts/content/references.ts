@@ -6,7 +6,7 @@ import { underTitle } from '../pieces/slide-title'
 import { apart, paragraph, spaced, textAt } from '../pieces/text'
 
 export const layoutReferences: Layout<'references'> = (slide, context) => {
-  const [title, room] = underTitle(slide.title || (context.cjk ? '参考文献' : 'References'), 24, context)
+  const [title, room] = underTitle(slide.title || context.say('参考文献', 'References'), 24, context)
   const paras = slide.items.map((item, i) => paragraph(item, undefined, { number: i + 1 }))
   const half = Math.ceil(paras.length / 2)
   const columns = paras.length > 8 ? [paras.slice(0, half), paras.slice(half)] : [paras]

@@ -99,12 +99,18 @@ export function fitText(
 
 /** A few points in much room stand further apart, and too many move closer together. */
 export function fitBullets(context: LayoutContext, items: BulletItem[], room: Size, sizes: Sizes): Fitted<TextBlock> {
-  const parasWith = (gap: number) => bulletParas(items, context.theme.accent, gap, context.build)
-  const [usual, fits] = fitText(context, parasWith(12), room, sizes)
-  if (!fits) return fitText(context, parasWith(5), room, { ...sizes, from: sizes.to })
+  // The page's whole list has the company's marks, and not what stands beside something.
+  const { w, bold, mark } = context.frame?.body ?? {}
+  const [marks, look] = mark && w === room.w ? [mark, { bold }] : []
+  const parasWith = (gap: number) =>
+    bulletParas(items, context.theme.accent, gap, context.build).map(para =>
+      para.level ? para : { ...marks, ...para },
+    )
+  const [usual, fits] = fitText(context, parasWith(12), room, sizes, look)
+  if (!fits) return fitText(context, parasWith(5), room, { ...sizes, from: sizes.to }, look)
   const widest = limited(room.h / (items.length > 4 ? 18 : 10), 24, 44)
   for (const share of items.length > 1 ? [1, 0.875, 0.75, 0.625] : []) {
-    const airy = context.m.text(parasWith(Math.round(share * widest)), room.w, spaced(usual.size, 1.36))
+    const airy = context.m.text(parasWith(Math.round(share * widest)), room.w, { ...spaced(usual.size, 1.36), ...look })
     if (airy.h <= 0.66 * room.h) return [airy, true]
   }
   return [usual, true]

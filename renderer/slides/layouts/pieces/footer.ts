@@ -1,25 +1,27 @@
 import { ellipsize } from '../../../../shared/basics/values'
-import type { Align } from '../../../../shared/slides/deck'
+import type { Align, DeckSpec } from '../../../../shared/slides/deck'
 import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
+import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
 import { limited } from './geometry'
 import { type Layer, layers, rect } from './shapes'
 import { plain, spaced, textAt } from './text'
 
-/** Footer and number. A template's layout has places for them, or they are left out. */
-export function footerElements(footer: string, number: number, context: LayoutContext): SlideElement[] {
+/** Footer, day and number. A template's layout has places for them, or they are left out. */
+export function footerElements(deck: DeckSpec, number: number, context: LayoutContext): SlideElement[] {
   const { theme, page, frame } = context
   const { x, w } = context.contentFrame
-  const words = plain(ellipsize(footer, 60))
+  const words = plain(footerOf(deck))
   const count: TextPara[] = [{ runs: [{ text: String(number), isPageNumber: true }] }]
   if (frame) {
     return layers(
-      frame.foot && placeholderText('Footer', words, frame.foot, 'l', theme.muted),
-      frame.num && placeholderText('Slide Number', count, frame.num, 'r', theme.muted),
+      frame.foot && placeholderText('Footer', words, frame.foot, context),
+      frame.date && placeholderText('Date', plain(dateOf(deck)), frame.date, context),
+      frame.num && placeholderText('Slide Number', count, frame.num, context),
     )
   }
-  const small = { size: 10, line: 14, h: 16 }
+  const small = { size: 10, line: 14, h: 16, nowrap: true }
   return layers(
     theme.band && rect({ x: 0, y: page.h - 4, w: page.w, h: 4 }, theme.accent, { name: 'Rule' }),
     textAt('Footer', { ...small, paras: words, w: 600 }, x, page.h - 28, theme.muted),
@@ -27,11 +29,18 @@ export function footerElements(footer: string, number: number, context: LayoutCo
   )
 }
 
+export const footerOf = ({ title, footer = title }: DeckSpec) => ellipsize(footer.trim(), 60)
+
+export const dateOf = ({ slides }: DeckSpec) =>
+  slides.map(slide => ('date' in slide && slide.date) || '').find(Boolean) ?? ''
+
 const aligned = (paras: TextPara[], align: Align) => paras.map(para => ({ ...para, align }))
 
-/** `align` and `color` hold where the template's box names none. */
-function placeholderText(name: string, paras: TextPara[], box: FrameBox, align: Align, color: string): Layer {
-  const { w, h, bold, anchor: valign = 'middle' } = box
-  const style = { ...spaced(limited(box.size ?? 10, 7, 18), 1.3), bold, valign, nowrap: true }
-  return textAt(name, { ...style, paras: aligned(paras, box.align ?? align), w, h }, box.x, box.y, box.color ?? color)
+/** In one line, which is as small as its place needs it. */
+function placeholderText(name: string, paras: TextPara[], box: FrameBox, { m, theme }: LayoutContext): Layer {
+  const { x, y, w, h, align = 'l', bold, anchor: valign = 'middle', color = theme.muted } = box
+  const look = { bold, valign, nowrap: true, face: withFaces(theme.body, { latin: box.typeface }) }
+  const usual = limited(box.size ?? 10, 7, 18)
+  const size = limited((usual * w) / m.width(paras, { ...look, ...spaced(usual, 1.3) }), 7, usual)
+  return textAt(name, { ...look, ...spaced(size, 1.3), paras: aligned(paras, align), w, h }, x, y, color)
 }

@@ -99,6 +99,7 @@ function writeFeet(page: OpenPage, { number, footer, date }: PageFacts): void {
     const words = type === 'ftr' ? footer : type === 'dt' ? date : undefined
     if (words) {
       writeLines(shape, [words])
+      child(shape, 'txBody', 'bodyPr')?.setAttribute('wrap', 'none')
       makeSmaller(shape, scaleToFit(shape, undefined, page), page)
     } else if (words === '') shape.remove()
     else if (!footTypes.includes(type) && isTypedNumber(shape, page.template.size.cy)) asField(shape, number)
