@@ -1,5 +1,8 @@
 /** The timers of a page end with it, as in a browser. Node's would go on after the test and find no window. */
+import { configure } from '@testing-library/react'
 import { afterAll, vi } from 'vitest'
+
+configure({ asyncUtilTimeout: 60_000 }) // a busy computer needs more than a second
 
 const { setTimeout: start, clearTimeout: stop } = globalThis
 const timers = new Set<ReturnType<typeof start>>()

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Attachment } from '../../shared/chat/conversation'
 import { columnName } from '../../shared/sheets/formula'
@@ -11,8 +11,6 @@ import { FilePreviewPanel } from './FilePreviewPanel'
 import { columnWidths, placesOf, visibleSpan } from './sheet-columns'
 
 const main = fakeBridge()
-
-configure({ asyncUtilTimeout: 60_000 }) // the readers are loaded with the first file
 
 beforeEach(() => {
   vi.stubGlobal('requestIdleCallback', setTimeout)
