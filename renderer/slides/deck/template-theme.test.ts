@@ -19,7 +19,7 @@ test("a template gives what the deck's style leaves open, and its own page and l
 test.each([
   ['#FFCC66', '#222222', { accent: '#FFCC66', accent2: '#AA0000' }, '#AA0000'],
   ['#000000', '#FFFFFF', { accent: '#1558C0' }, '#5B8AD3'],
-  ['#FFFFFF', '#000000', { accent: '#76BF3D' }, '#53862B'],
+  ['#FFFFFF', '#000000', { accent: '#76BF3D' }, '#76BF3D'],
 ])('on a page that is seen as %s, all colours stand out', (bg, text, style, accent) => {
   const theme = templateTheme({ ...deck, style: {} }, { ...frames, style, content: { ...page, ground: { bg, text } } })
   expect(theme).toMatchObject({ bg, text, accent })

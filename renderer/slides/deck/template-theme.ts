@@ -1,4 +1,4 @@
-import { contrast, mixColor } from '../../../shared/slides/colors'
+import { contrast, luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, isChineseFace, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { themeOn } from '../../../shared/slides/own-ground'
@@ -19,7 +19,8 @@ export function templateTheme(
   // A company with one colour has its charts in tints of that.
   const accent2 = other ?? (accent && mixColor(accent, background, 0.5))
   const picked = pickDeckTheme({ ...deck, style: { text, accent, accent2, ...deck.style, background } })
-  const base = themeOn({ bg: background, text: picked.text }, picked)
+  // On a light page, the company's colour fills boxes as it is. Words that can't be read in it get another.
+  const base = luminance(background) > 0.7 ? picked : themeOn({ bg: background, text: picked.text }, picked)
   return {
     ...base,
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),

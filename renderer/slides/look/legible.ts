@@ -77,8 +77,7 @@ function inReadableColors(
   }
   if (element.t === 'chart' || element.t === 'table') {
     const own = groundIn(element, ground, theme)
-    const isClear = own.text === theme.text && contrast(theme.accent, own.bg) >= 3
-    return isClear ? element : { ...element, ground: own }
+    return own.text === theme.text && contrast(theme.accent, own.bg) >= 3 ? element : { ...element, ground: own }
   }
   if (element.t !== 'text') return element
   const color = readableOn(ground, linesOf(element, stage), theme, least)
