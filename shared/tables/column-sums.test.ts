@@ -7,9 +7,21 @@ const sheet = (name: string, rows: string) => `--- 工作表：${name} ---\n${ro
 test.each<[string, string, string, ...string[]]>([
   ['a.csv', `Date,What,Amount\n${payments}`, 'tesco', 'a.csv 2: Amount -0.30'],
   ['a.csv', payments, '', 'a.csv 3: 3 -5.30'],
-  ['a.csv', 'Name,Pay,Account\nA,"£1,200.50",12345678\nB,£99,+441234\nTotal,"£1,299.50",', '', 'a.csv 2: Pay 1299.50'],
+  [
+    'a.csv',
+    'Name,Pay,Account\nA,"£1,200.50",1234567890\nB,£99,+441234\nTotal,"£1,299.50",',
+    '',
+    'a.csv 2: Pay 1299.50',
+  ],
   ['a.csv', 'Datum;Betrag\n1.2.2026;-1.234,50\n2.2.2026;0,75', '', 'a.csv 2: Betrag -1233.75'],
   ['grouped.csv', 'Kunde;Umsatz\nA;1.200\nB;950\nC;13.500', '', 'grouped.csv 3: Umsatz 15650'],
+  [
+    'big.csv',
+    'Who,Sales,Since\nA,99000,20190131\nB 1,210000,20200201\nB 2,300500,20210301',
+    'b',
+    'big.csv 2: Sales 510500',
+  ],
+  ['spss.csv', 'a,b,c\n.021,-.5,1e-07\n1.2,.25,2.5e-08', '', 'spss.csv 2: a 1.221; b -0.25'],
   ['thousands.csv', 'Who;Sales\nA;1,200\nB;950\nC;13,500', '', 'thousands.csv 3: Sales 15650'],
   [
     'prices.csv',

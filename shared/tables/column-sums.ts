@@ -59,7 +59,8 @@ function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums
   const cellsOf = (rows: readonly string[][], column: number) =>
     rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
   const sums = first.flatMap((title, column) => {
-    if (isCount(cellsOf(counted, column).map(cell => Number(read(cell, column) ?? Number.NaN)))) return []
+    const whole = cellsOf(counted, column)
+    if (whole.every(isName) || isCount(whole.map(cell => Number(read(cell, column) ?? Number.NaN)))) return []
     const cells = cellsOf(rows, column)
     const sum = styles?.[column]?.startsWith('perhaps') ? null : sumOf(cells, cell => read(cell, column))
     return sum === null ? [] : `${(hasNames && ellipsize(title.trim(), longestTitle)) || column + 1} ${sum}`
@@ -70,8 +71,8 @@ function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums
 /** 1, 2, 3 … only number the rows. */
 const isCount = (numbers: number[]) => numbers.every((number, i) => number === (numbers[0] ?? 0) + i)
 
-/** Years, dates and the numbers of accounts and phones are no amounts. */
-const isName = (cell: string) => /^(?:(?:19|20)\d\d|\+?\d{6,})$/.test(cell)
+/** Years, dates and the numbers of accounts and phones are no amounts. A sum too many does less harm than one too few. */
+const isName = (cell: string) => /^(?:(?:19|20)\d\d(?:\d{4})?|[+0]\d{5,}|\d{10,})$/.test(cell)
 
 const totals = [
   '(?:grand |sub-?|sous-)?totals?|sum|all|year|averages?|mean|合计|总计|小计|共计|平均(?:值|数)?',
@@ -102,9 +103,9 @@ const unit = new RegExp(currency)
 
 /** Null where not all are amounts of one kind. */
 function sumOf(cells: string[], read: (cell: string) => string | null): string | null {
-  if (cells.length < 2 || cells.every(isName) || new Set(cells.map(unitOf)).size > 1) return null
-  const amounts = cells.map(read)
-  if (!amounts.every(amount => amount !== null)) return null
+  if (cells.length < 2 || new Set(cells.map(unitOf)).size > 1) return null
+  const amounts = cells.map(cell => read(cell) ?? 'none')
+  if (amounts.some(amount => amount.includes('e'))) return null // nor is 1e-7 an amount
   const decimals = amounts.reduce((most, amount) => Math.max(most, Math.min(6, amount.split('.')[1]?.length ?? 0)), 0)
   const unit = 10 ** decimals // whole numbers add up without rounding
   return (amounts.reduce((sum, amount) => sum + Math.round(Number(amount) * unit), 0) / unit).toFixed(decimals)

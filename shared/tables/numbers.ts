@@ -23,8 +23,9 @@ export function plainNumber(cell: string, style: NumberStyle): string | null {
   if (counted) return String(Number((Number(counted) * (chineseUnits[unit] ?? 1)).toPrecision(15)))
   const bare = withoutSigns(text)
   const [isCommas, isPoints] = [style.endsWith('commas'), style.endsWith('points')]
-  if (!isCommas && /^[-+]?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/.test(bare)) return bare.replaceAll(',', '')
-  const decimals = isCommas ? /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d+)?$/ : germanAmount
+  if (!isCommas && /^[-+]?(?:\d+|\d{1,3}(?:,\d{3})+|(?=\.))(?:\.\d+)?$/.test(bare)) return bare.replaceAll(',', '')
+  if (!isCommas && /^[-+]?\d(?:\.\d+)?e[-+]\d+$/i.test(bare)) return String(Number(bare))
+  const decimals = isCommas ? /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+|(?=,))(?:,\d+)?$/ : germanAmount
   if (!isPoints && decimals.test(bare)) return bare.replaceAll('.', '').replace(',', '.')
   return null
 }
@@ -89,4 +90,4 @@ function signOf(cell: string, separator: string): (Signs extends Set<infer Sign>
 }
 
 /** Behind a comma, or has groups with points. */
-const hasDecimals = (text: string) => /^(?:\d+|\d{1,3}(?:\.\d{3})+),\d+$|^\d{1,3}(?:\.\d{3}){2,}$/.test(text)
+const hasDecimals = (text: string) => /^(?:\d*|\d{1,3}(?:\.\d{3})+),\d+$|^\d{1,3}(?:\.\d{3}){2,}$/.test(text)

@@ -52,6 +52,11 @@ test('a table with semicolons and German amounts has its cells and sums', async 
     ['sep=\t\nWer\tEuro\nA\t1.200\nB\t950', 'A\t1200\nB\t950'],
     ["Wer;Euro;CHF\nA;1 200,50;1'200.50\nB;950,00;5.5", 'A\t1200.5\t1200.5\nB\t950\t5.5'],
     ['Wer;Preis\nA;CHF 1.200,50\nB;EUR 950,00', 'A\t1200.5\nB\t950'],
+    [
+      'Ward,Rate,Change\nA,.021,+13.6%\nB,-.5,−2%\n+441234567,=SUM(B2:B3),=SUM(C2:C3)',
+      'A\t0.021\t0.136\nB\t-0.5\t-0.02\n+441234567\t-0.479\t0.116',
+    ],
+    ['Ward;Rate\nA;,021\nB;1,5', 'A\t0.021\nB\t1.5'],
     ['Zutaten\nMehl; Zucker\nButter; Salz', 'Mehl; Zucker\nButter; Salz'],
     ['Artikel\tkg\nA\t1.125\nB\t3', 'A\t1.125\nB\t3'],
   ]) {

@@ -85,7 +85,7 @@ const isCopied = (rows: string[][], separator: string, given: string | undefined
   separator === '\t' && !given && !rows.some(row => row.some(cell => /\d,\d\d?(?:\s?€)?$/.test(cell)))
 
 const amount = new RegExp(
-  `^([-+−]?\\s?${currency}?\\s?)(\\d+|[1-9]\\d{0,2}(?:\\.\\d{3}){1,3})(?:,(\\d+))?(-?)(\\s?(?:%|${currency})?)$`,
+  `^([-+−]?\\s?${currency}?\\s?)(\\d+|[1-9]\\d{0,2}(?:\\.\\d{3}){1,3}|(?=,\\d))(?:,(\\d+))?(-?)(\\s?(?:%|${currency})?)$`,
 )
 
 /** "1.200,50 €" → "1200.50 €" and "55,35-" → "-55.35" in the columns that are written so. */

@@ -16,9 +16,9 @@ export interface WrittenCell {
   isArray?: boolean
 }
 
-/** Longer numbers, and those that begin with a zero, are names: of a card, a telephone. */
+/** Longer numbers, and those that begin with a zero or are long behind a plus, are names: of a card, a telephone. */
 const number = new RegExp(
-  `^(-?)((?:${currency} ?)?)(-?)((?:0|[1-9]\\d{0,14}|[1-9]\\d{0,2}(?:,\\d{3})+)(?:\\.(\\d{1,10}))?)(%?)((?: ?${currency})?)$`,
+  `^(?!\\+\\d{6})([-+−]?)((?:${currency} ?)?)(-?)((?:0|[1-9]\\d{0,14}|[1-9]\\d{0,2}(?:,\\d{3})+|(?=\\.))(?:\\.(\\d{1,10}))?)(%?)((?: ?${currency})?)$`,
 )
 const day = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{2})(?::\d{2})?)?$/
 const clock = /^([01]?\d|2[0-3]):([0-5]\d)$/
@@ -28,14 +28,15 @@ export function cellOf(written: string, names?: Names): WrittenCell {
   const text = written.trim()
   if (text.startsWith('=')) return formulaCell(text, names)
   const typed = text.normalize('NFKC') // Chinese input methods also type wide digits
-  const [, minus, sign = '', inner, digits = '', rest = '', percent, unit = ''] = number.exec(typed) ?? []
+  const [, before, sign = '', inner, digits = '', rest = '', percent, unit = ''] = number.exec(typed) ?? []
   if (digits && !(percent && (sign || unit))) {
     const decimals = rest && `.${'0'.repeat(rest.length)}`
-    const plain = Number(digits.replaceAll(',', '')) * (minus || inner ? -1 : 1)
+    const plain = Number(digits.replaceAll(',', '')) * (inner || (before && before !== '+') ? -1 : 1)
     const grouped = digits.includes(',') || /^[$£€¥]/.test(sign) ? `#,##0${decimals}` : decimals ? `0${decimals}` : '0'
     const quoted = (words: string) => words && `"${words}"`
     const format = percent ? `0${decimals}%` : quoted(sign) + grouped + quoted(unit)
-    return { format, value: String(percent ? Number((plain / 100).toPrecision(15)) : plain) }
+    const signed = before === '+' ? `+${format};-${format};${format}` : format
+    return { format: signed, value: String(percent ? Number((plain / 100).toPrecision(15)) : plain) }
   }
   const [, hours = '', minutes] = clock.exec(text) ?? []
   if (hours)
