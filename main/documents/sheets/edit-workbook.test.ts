@@ -402,6 +402,23 @@ test('whatever a row of sums is called, it stays below a list that is sorted', a
   }
 })
 
+test('the named rows are sorted, and their formulas go on speaking of what stands around them', async () => {
+  const list = ['Wer\tPunkte\tAnteil', 'Max\t8', 'Zoe\t5\t=B3/B$2', 'Anna\t9\t=B4/B$2', 'Bert\t7\t=B5/B$2']
+  const { file } = await writeWorkbook(`${list.join('\n')}\nMean\t=AVERAGE(B3:B5)`)
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  const sort = async (rule: string) => {
+    const book = await WorkbookText.open(bytes, text)
+    const sorted = await book?.rewrite(text.replace(' ---\n', ` ---\n${rule}\n`))
+    return [book?.note, xlsxText((await sorted?.bytes()) ?? bytes)]
+  }
+  await expect(sort('sheet {sort: B desc}')).rejects.toThrow('C4')
+  expect(await sort('A3:C5 {sort: B desc}')).toEqual([
+    expect.stringContaining('3 (Zoe) to 5 (Bert)'),
+    expect.stringMatching(/Max\t8\t?\nAnna\t9\t1.125\nBert\t7\t0.875\nZoe\t5\t0.625\nMean\t7/),
+  ])
+})
+
 test('a list is sorted without the table beside it, and a sum counts none of the sums in it', async () => {
   const list = ['Wer\tEuro\t\tWer\tSumme', 'Zoe\t5\t\tAnna\t=SUMIF(A:A,D2,B:B)', 'Anna\t1', 'Zoe\t5', 'Bert\t2']
   const { file } = await writeWorkbook(`${list.join('\n')}\n\nA\t=SUBTOTAL(9,B2:B5)\nB\t7\nAll\t=SUBTOTAL(9,B2:B8)`)

@@ -131,7 +131,7 @@ export class WorkbookText {
         }
       }
       for (const cell of fillValues(sheet, wishes, book)) changed.add(cell)
-      for (const cell of await tidyRows(book, sheet, wishes.page)) changed.add(cell)
+      for (const cell of await tidyRows(book, sheet, wishes)) changed.add(cell)
       await arrange(sheet, wishes, book)
       const resized = wishes.rules.filter(({ look, condition }) => !condition && (look.size || look.wrap !== undefined))
       fitRows(

@@ -21,6 +21,8 @@ export interface SheetRule {
   choices?: string
   /** A text or formula for each cell. It speaks of the first one. */
   value?: string
+  /** The columns by which its rows are sorted: "C desc, A". */
+  sort?: string
 }
 
 export interface SheetPage {
@@ -28,7 +30,7 @@ export interface SheetPage {
   filter?: string
   landscape?: boolean
   fit?: 'page' | 'width'
-  /** "C desc, A" */
+  /** The same for a list whose rows are not named. */
   sort?: string
 }
 
@@ -57,7 +59,7 @@ const line = new RegExp(
 export const isRule = (text: string) => line.test(text)
 
 const possible =
-  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down); and sheet {sort: C desc; freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2}'
+  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down), sort: C desc (A2:F9 {sort: C desc} sorts rows 2 to 9); and sheet {freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2}'
 
 /** What the model reads beside a sheet that it may change. */
 export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…. Row 1 is the line below the sheet's name; ↵ is a new line in a cell.`
@@ -121,6 +123,7 @@ const steps: Record<string, (value: string) => Partial<SheetRule> | undefined> =
     return leadsOut(value) || !isSound ? undefined : { choices: value }
   },
   value: value => ({ value }),
+  sort: value => ({ sort: value }),
 }
 const alike: Record<string, string> = {
   ...{
@@ -159,6 +162,7 @@ function ruleOf(selector: string, condition: string | undefined, words: Words, t
     if (!change || [change.width, change.height].some(Number.isNaN)) refuse(text)
     Object.assign(rule, { ...change, look: { ...rule.look, ...change.look } })
   }
+  if (rule.sort !== undefined && formula) refuse(text)
   return rule
 }
 

@@ -29,7 +29,7 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
     sheets.push(sheet)
     fillSheet(sheet, rows, book)
     fillValues(sheet, wishes, book)
-    await tidyRows(book, sheet, wishes.page)
+    await tidyRows(book, sheet, wishes)
   }
   const spots = sheets.flatMap(({ name, xml }) =>
     xml.rows.flatMap(({ number, cells }) => cells.map(({ column }) => ({ sheet: name, column, row: number - 1 }))),

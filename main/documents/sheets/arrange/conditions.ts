@@ -35,11 +35,13 @@ const mostNamed = 5
 /** "2 of 9 rows: Gas, Water": a model that has misread the sheet sees it here. */
 export function rowsTold(met: readonly Place[], places: readonly Place[], sheet: SheetCells): string {
   const [rows = [], all = []] = [met, places].map(places => [...new Set(places.map(({ row }) => row))])
-  const names = rows.slice(0, mostNamed).map(row => {
-    const own = Array.from({ length: sheet.columns }, (_, column) => sheet.at(column, row))
-    const name = own.find(value => typeof value === 'string' && value.trim())
-    return typeof name === 'string' ? ellipsize(onOneRow(name), 30) : `row ${row + 1}`
-  })
+  const names = rows.slice(0, mostNamed).map(row => nameOfRow(row, sheet))
   const more = rows.length > names.length ? ' …' : ''
   return `${rows.length} of ${all.length} rows${names.length > 0 ? `: ${names.join(', ')}${more}` : ''}`
+}
+
+export function nameOfRow(row: number, sheet: SheetCells): string {
+  const own = Array.from({ length: sheet.columns }, (_, column) => sheet.at(column, row))
+  const name = own.find(value => typeof value === 'string' && value.trim())
+  return typeof name === 'string' ? ellipsize(onOneRow(name), 30) : `row ${row + 1}`
 }

@@ -3,7 +3,7 @@ import { cellsText, changeReferences, rangesIn } from '../../../../shared/sheets
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { formulaOf, rewordFormula } from '../formulas/cell-formulas'
-import type { Row } from '../sheet-xml'
+import type { Cell, Row } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { moveNotes } from './move-rows'
 
@@ -22,30 +22,40 @@ export async function sortRows(
   const [first = 0, last = 0] = [places[0], places.at(-1)]
   const isWithin = ({ top, bottom }: Area) => bottom >= first - 1 && top < last
   const isOwn = ({ top, bottom }: Area, row: Row) => top === row.number - 1 && bottom === top
-  const refuse = () => {
-    throw new ToolInputError(translate('这些行不能换顺序：有的公式要用到别的行。请用户在 Excel 里排序'))
+  const refuse = (column: number, { number }: Row) => {
+    const cell = `${columnName(column)}${number}`
+    throw new ToolInputError(
+      translate(
+        '{0} 的公式要用到第 {1} 到 {2} 行里别的行，这些行不能换顺序。请写明要排的行，比如 A6:F9 {sort: C desc}',
+        cell,
+        first,
+        last,
+      ),
+    )
   }
-  if (order.some(({ cells }) => cells.some(({ filledBy }) => filledBy))) refuse()
-  const staying = new Set<number>()
+  /** Columns whose formulas need other rows, each with the first such row. */
+  const staying = new Map<number, Row>()
   for (const row of order) {
     for (const cell of row.cells) {
       if (beside.has(cell.column)) continue
+      if (cell.filledBy) refuse(cell.column, row)
       for (const area of rangesIn(formulaOf(cell)?.text ?? '')) {
         const isWhole = area.top <= first - 1 && area.bottom >= last - 1
         const isHere = !area.sheet || area.sheet === sheet.name
-        if (isHere && isWithin(area) && !isWhole && !isOwn(area, row)) staying.add(cell.column)
+        if (isHere && isWithin(area) && !isWhole && !isOwn(area, row) && !staying.has(cell.column))
+          staying.set(cell.column, row)
       }
     }
   }
-  for (const column of staying) {
-    if (!order.every(({ cells }) => cells.some(cell => cell.column === column && formulaOf(cell)))) refuse()
+  for (const [column, row] of staying) {
+    if (!order.every(({ cells }) => cells.some(cell => cell.column === column && formulaOf(cell)))) refuse(column, row)
   }
-  for (const column of beside) staying.add(column)
+  const isStaying = ({ column }: Cell) => staying.has(column) || beside.has(column)
   const slots = places.map(number => order.find(row => row.number === number))
   const next = order.map((row, i): Row => {
     const number = places[i] ?? 0
     const own = row.cells
-      .filter(({ column }) => !staying.has(column))
+      .filter(cell => !isStaying(cell))
       .map(cell => {
         const { text, array } = formulaOf(cell) ?? {}
         if (!text) return cell
@@ -57,7 +67,7 @@ export async function sortRows(
         rewordFormula(cell, { text: next, ...(array && { array: `${columnName(cell.column)}${number}` }) })
         return cell
       })
-    const kept = (slots[i]?.cells ?? []).filter(({ column }) => staying.has(column))
+    const kept = (slots[i]?.cells ?? []).filter(isStaying)
     return { ...row, number, cells: [...own, ...kept] }
   })
   const placeOf = (row: number) => places[order.findIndex(({ number }) => number === row + 1)] ?? row + 1

@@ -1,34 +1,49 @@
-import { columnName, columnOf, lastRow } from '../../../../shared/sheets/formula'
+import { type Area, areaOf, columnName, columnOf, lastRow } from '../../../../shared/sheets/formula'
 import { CellError, compare, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
+import { nameOfRow } from '../arrange/conditions'
 import { formulaOf } from '../formulas/cell-formulas'
 import { renewResults } from '../formulas/results'
-import type { SheetPage } from '../rules'
+import type { SheetWishes } from '../rules'
 import { type Cell, isTextCell, type Row, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { RowWriter, sumsUp } from './rewrite-rows'
 
-/** Sorts a table. Its titles and a last row of sums stay where they are. */
-export async function tidyRows(book: WorkbookFile, sheet: Sheet, { sort }: SheetPage): Promise<Set<Cell>> {
-  if (sort === undefined) return new Set()
-  const by = columnsIn(sort)
-  if (by.length === 0) throw new ToolInputError(translate('sort 要写列，比如 C desc'))
+/** Sorts the rows that rules name. Of a whole list, its titles and a last row of sums stay where they are. */
+export async function tidyRows(book: WorkbookFile, sheet: Sheet, { rules, page }: SheetWishes): Promise<Set<Cell>> {
   const writer = new RowWriter(book, sheet)
-  const reckoner = renewResults(book, [])
-  const view = reckoner.sheets[book.sheets.indexOf(sheet)]
-  const { head, rows } = dataRows(sheet, book)
-  const valuesOf = (row: Row) =>
-    by.map(({ column }) => (view && reckoner.resultAt(view, column, row.number - 1)) ?? null)
-  const values = new Map(rows.map(row => [row, valuesOf(row)])) // before any row moves
-  const beside = columnsBeside([...(head ? [head] : []), ...rows], by)
-  rows.sort((a, b) => orderOf(values.get(a) ?? [], values.get(b) ?? [], by))
-  await writer.sort(rows, beside)
-  if (beside.size > 0) {
-    const [first = 0, last = 0] = [Math.min(...beside), Math.max(...beside)]
-    book.notes.push(` What stands beside the list, in ${columnName(first)}:${columnName(last)}, stayed where it is.`)
+  for (const { sort, areas } of [...rules, { sort: page.sort, areas: [areaOf('A:A')] }]) {
+    if (sort !== undefined) for (const area of areas) await sortList(sort, listIn(area, sheet, book))
   }
   return writer.changed
+
+  async function sortList(columns: string, { head, rows }: List): Promise<void> {
+    const by = columnsIn(columns)
+    if (by.length === 0) throw new ToolInputError(translate('sort 要写列，比如 C desc'))
+    const reckoner = renewResults(book, [])
+    const view = reckoner.sheets[book.sheets.indexOf(sheet)]
+    const [first, last] = [rows[0], rows.at(-1)]
+    if (!view || !first || !last) return
+    const valuesOf = ({ number }: Row) => by.map(({ column }) => reckoner.resultAt(view, column, number - 1) ?? null)
+    const values = new Map(rows.map(row => [row, valuesOf(row)])) // before any row moves
+    const [from, to] = [first, last].map(({ number }) => `${number} (${nameOfRow(number - 1, view)})`)
+    const beside = columnsBeside([...(head ? [head] : []), ...rows], by)
+    await writer.sort(
+      rows.toSorted((a, b) => orderOf(values.get(a) ?? [], values.get(b) ?? [], by)),
+      beside,
+    )
+    book.notes.push(` Sorted: what was in rows ${from} to ${to}.`)
+    if (beside.size === 0) return
+    const [left = 0, right = 0] = [Math.min(...beside), Math.max(...beside)]
+    book.notes.push(` What stands beside the list, in ${columnName(left)}:${columnName(right)}, stayed where it is.`)
+  }
+}
+
+/** Rows that can be sorted, and the titles above them. */
+interface List {
+  head: Row | undefined
+  rows: Row[]
 }
 
 interface SortColumn {
@@ -76,8 +91,15 @@ function columnsIn(list: string): SortColumn[] {
   }))
 }
 
+/** Whole columns name no rows. */
+function listIn({ top, bottom }: Area, sheet: Sheet, book: WorkbookFile): List {
+  if (bottom === lastRow) return wholeList(sheet, book)
+  const rows = sheet.xml.rows.filter(({ number }) => number > top && number <= bottom + 1)
+  return { head: sheet.xml.findRow(top), rows: rows.sort((a, b) => a.number - b.number) }
+}
+
 /** Below the titles, down to an empty row or the sums. What Excel calls a table has notes around it. */
-function dataRows({ xml, name }: Sheet, { strings, tables }: WorkbookFile): { head: Row | undefined; rows: Row[] } {
+function wholeList({ xml, name }: Sheet, { strings, tables }: WorkbookFile): List {
   const filled = (row: Row) => row.cells.filter(({ inner }) => inner)
   const { top, bottom } = tables.find(({ sheet }) => sheet === name)?.area ?? { top: 0, bottom: lastRow }
   const rows = xml.rows.filter(({ number }) => number > top && number <= bottom + 1).sort((a, b) => a.number - b.number)
