@@ -111,6 +111,9 @@ function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { 
   )
 }
 
+/** The start of a longer one says no more than the command itself. */
+const longestPart = 80
+
 function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   const { risk } = approval
   const title = revealDirectionSigns(approval.title)
@@ -118,7 +121,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   if (risk === 'workflow') return <WorkflowDetails approval={approval} />
   if (risk === 'command') {
     const cwd = revealDirectionSigns(approval.cwd ?? '')
-    const part = ellipsize(revealDirectionSigns(approval.asksFor ?? ''), 80)
+    const part = revealDirectionSigns(approval.asksFor ?? '')
     const programs = (approval.programs ?? []).map(revealDirectionSigns)
     return (
       <>
@@ -126,7 +129,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
           <ScrollingText>{detail}</ScrollingText>
         </ToTheEnd>
         {cwd && <p className="approve-note">{translateParts('在 {0} 中运行', <code key="cwd">{cwd}</code>)}</p>}
-        {part && !approval.task && (
+        {part && part.length <= longestPart && !approval.task && (
           <p className="approve-note">
             {translateParts('因为其中这一段，要单独问你：{0}', <code key="part">{part}</code>)}
           </p>
