@@ -1,5 +1,4 @@
 import type { ChartSpec } from '../../../shared/slides/deck'
-import { twoDecimals } from '../../../shared/slides/paths'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { tag } from '../markup'
 
@@ -97,19 +96,13 @@ export function inTwo(label: string, fonts: string): string[] {
 
 type CountedChart = Pick<DrawnChart, 'lang' | 'series'>
 
-/** Small values keep three digits: error rates of 0.004 and 0.012 would else read "0" and "0.01". */
+/** Beside "6.4" stands "9.0": all values have as many decimals as four digits of the smallest need. */
 export function formatChartNumber(value: number, chart: CountedChart): string {
-  const size = Math.abs(value)
-  if (size >= 1000) return withAllDigits(Math.round(value), chart)
-  if (size < 0.1 && size > 0) return withAllDigits(Number(value.toPrecision(3)), chart)
-  return withAllDigits(twoDecimals(value), chart, decimalsOf(chart))
-}
-
-/** Beside "6.4" stands "9.0". */
-function decimalsOf({ series }: CountedChart): number {
-  const values = series.flatMap(({ values }) => values)
-  const isMixed = values.some(value => Math.abs(value) >= 1000 || (value !== 0 && Math.abs(value) < 0.1))
-  return isMixed ? 0 : Math.max(0, ...values.map(value => `${twoDecimals(value)}`.split('.')[1]?.length ?? 0))
+  const inFourDigits = chart.series.flatMap(({ values }) =>
+    values.map(one => one.toLocaleString('en', { maximumSignificantDigits: 4 })),
+  )
+  const decimals = Math.max(0, ...inFourDigits.map(number => number.split('.')[1]?.length ?? 0))
+  return withAllDigits(value, chart, Math.min(decimals, 20))
 }
 
 /** "135K", or as the language has it. */
@@ -118,7 +111,10 @@ export function shortChartNumber(value: number, { lang }: Pick<DrawnChart, 'lang
 }
 
 /** On one axis, "8 000" stands beside "10 000". As a sign, a hyphen would be too short. */
-export function withAllDigits(value: number, { lang }: Pick<DrawnChart, 'lang'>, decimals = 0): string {
-  const digits = decimals ? { minimumFractionDigits: decimals } : { maximumSignificantDigits: 12 }
+export function withAllDigits(value: number, { lang }: Pick<DrawnChart, 'lang'>, decimals?: number): string {
+  const digits =
+    decimals === undefined
+      ? { maximumSignificantDigits: 12 }
+      : { minimumFractionDigits: decimals, maximumFractionDigits: decimals }
   return new Intl.NumberFormat(lang, { ...digits, useGrouping: 'always' }).format(value).replace('-', '−')
 }

@@ -56,10 +56,12 @@ test('few bars have their numbers and need neither an axis nor a grid, and many 
 
 test('numbers side by side have as many decimals', () => {
   const numbers = (...values: number[]) => draw([values]).texts('[font-weight="600"]')
-  expect([numbers(6.4, 9, 0), numbers(12, 3), numbers(2400.5, 0.5)]).toEqual([
+  expect([numbers(6.4, 9, 0), numbers(12, 3), numbers(2400.5, 0.5), numbers(2400.52, 693.3), numbers(1e-150)]).toEqual([
     ['6.4', '9.0', '0.0'],
     ['12', '3'],
-    ['2,401', '0.5'],
+    ['2,400.5', '0.5'],
+    ['2,400.5', '693.3'],
+    [expect.stringMatching(/^0\.0+$/)],
   ])
 })
 
@@ -166,7 +168,7 @@ test('what is picked out has the accent and lies on top; the rest is grey', () =
   const [first, second, last] = lines.all('polyline', 'stroke')
   const isQuiet = (color?: string | null) => !!color && chroma(color) < 30 && contrast(color, theme.bg) > 2.5
   expect([isQuiet(first), isQuiet(second), last]).toEqual([true, true, theme.accent])
-  expect(lines.texts().at(-1)).toBe('1,235 USD')
+  expect(lines.texts().at(-1)).toBe('1,235')
   // Behind its point, and within the grid, which has room after the last point, too.
   const [grid = 0, point = 0, number = 0] = [
     lines.all('line', 'x2').at(-1),

@@ -15,7 +15,7 @@ import {
   withUnit,
 } from './chart-text'
 import { drawLegend, legendOf, legendPitch } from './legend'
-import { titleWords, topOf } from './plot'
+import { topOf } from './plot'
 
 /** A ranking: label, bars and their values in a row, without axes. What they measure stands over the bars. */
 export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Size): string[] {
@@ -41,10 +41,10 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const valueRoom = Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10
   const { hasBoth, scale, start } = scaleFor(values, w - left, valueRoom)
   const zero = left + start
-  const measure = titleWords(theme)
-  const overBars = Math.min(left, w - chartTextWidth(axis, fonts, measure.size))
+  const overBars = Math.min(left, w - chartTextWidth(axis, fonts))
   const titleX = Math.max(0, overBars)
-  const title = axis && chartText(fitWithEllipsis(axis, w, fonts, measure), titleX, top - (top > 30 ? 10 : 12), measure)
+  const title =
+    axis && chartText(fitWithEllipsis(axis, w, fonts), titleX, top - (top > 30 ? 10 : 12), { fill: theme.text })
   const row = rowBelow(top)
   const { pitch, height } = thickness(chart, row)
   const size = Math.min(baseSize, Math.max(9, pitch))

@@ -41,8 +41,6 @@ export interface Plot extends Box {
   yOf(value: number): number
 }
 
-export const smallSize = 0.92 * baseSize
-export const titleSize = 0.95 * baseSize
 /** From the last point of a line to its number. */
 export const besideLast = 9
 
@@ -63,9 +61,9 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const count = Math.max(1, chart.labels.length)
   const written = numbersAt(chart, size.w / count, theme)
   const labels = ticks.map(tick => tickLabel(tick, chart))
-  const x = written ? 0 : Math.max(widestOf(labels, theme.body.css, smallSize), 16) + 12
+  const x = written ? 0 : Math.max(widestOf(labels, theme.body.css), 16) + 12
   const y = topOf(chart, theme, size.w - x, legend)
-  const last = lastNumber(chart, size.w, theme.body.css)
+  const last = lastNumber(chart)
   const lastRoom = last ? besideLast + chartTextWidth(last, theme.body.css, baseSize, 700) : 0
   // Half a slot lies behind the last point, too.
   const w = size.w - x - (written ? 0 : 6)
@@ -95,19 +93,13 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   }
 }
 
-/**
- * None for a line that ends about where it began: what it tells happened in between. Where a long unit would take much of the
- * room, it is left to the axis.
- */
-function lastNumber(chart: DrawnChart, width: number, fonts: string): string | undefined {
+/** None for a line that ends about where it began: what it tells happened in between. */
+function lastNumber(chart: DrawnChart): string | undefined {
   const { type, series, highlight } = chart
   const values = (type === 'line' && series.find(({ name }) => name === highlight)?.values) || []
   const [first = 0, value] = [values[0], values.at(-1)]
   const isBack = value !== undefined && Math.abs(value - first) < 0.25 * (Math.max(...values) - Math.min(...values))
-  if (value === undefined || isBack) return undefined
-  const number = formatChartNumber(value, chart)
-  const whole = withUnit(number, chart)
-  return chartTextWidth(whole, fonts, baseSize, 700) < 0.12 * width ? whole : number
+  return value === undefined || isBack ? undefined : withShortUnit(formatChartNumber(value, chart), chart)
 }
 
 /** How much of its slot a label's bars have. */
@@ -121,7 +113,7 @@ function numbersAt(chart: DrawnChart, slot: number, theme: DeckTheme): Plot['wri
   const values = series.flatMap(series => series.values)
   return [formatChartNumber, shortChartNumber]
     .map(format => (value: number) => withShortUnit(format(value, chart), chart))
-    .find(write => widestOf(values.map(write), theme.body.css, smallSize, 600) <= room)
+    .find(write => widestOf(values.map(write), theme.body.css, baseSize, 600) <= room)
 }
 
 /**
@@ -138,22 +130,18 @@ export const unitOfAxis = (chart: ChartSpec) => (chart.type === 'hbar' || shortU
 /** All of the chart but the values themselves. */
 export function axes(plot: Plot): string[] {
   const { chart, theme, width, legend, x, y } = plot
-  const words = titleWords(theme)
-  const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css, words)
+  const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css)
   return [
     ...drawLegend(legend, chart, theme, width),
-    title && chartText(title, x, y - (y > 30 ? 10 : 12), words),
+    title && chartText(title, x, y - (y > 30 ? 10 : 12), { fill: theme.text }),
     ...grid(plot),
     ...categories(plot),
   ]
 }
 
-/** Quieter than the values. */
-export const titleWords = ({ muted }: DeckTheme) => ({ fill: muted, size: titleSize })
-
 /** Title and legend share a line of that width when they can. */
 export function topOf(chart: ChartSpec, theme: DeckTheme, width: number, [first, ...more]: Legend): number {
-  const title = chartTextWidth(axisTitle(chart), theme.body.css, titleSize)
+  const title = chartTextWidth(axisTitle(chart), theme.body.css)
   const below = more.length * legendPitch
   if (!title || !first) return title || first ? 30 + below : 10
   return more.length === 0 && title + lengthOf(first) + 24 < width ? 30 : 52 + below
@@ -183,13 +171,7 @@ function grid({ chart, theme, ticks, written, x, w, yOf }: Plot): string[] {
         stroke: isBase ? theme.muted : theme.line,
         'stroke-width': isBase ? 1.2 : 1,
       }),
-      written
-        ? ''
-        : chartText(tickLabel(tick, chart), x - 8, y + 0.33 * baseSize, {
-            fill: theme.muted,
-            size: smallSize,
-            anchor: 'end',
-          }),
+      written ? '' : chartText(tickLabel(tick, chart), x - 8, y + 0.33 * baseSize, { fill: theme.text, anchor: 'end' }),
     ]
   })
 }

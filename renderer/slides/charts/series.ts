@@ -4,7 +4,7 @@ import { twoDecimals } from '../../../shared/slides/paths'
 import { tag } from '../markup'
 import { highlighted, labelWords, seriesColor } from './chart-colors'
 import { baseSize, chartText } from './chart-text'
-import { besideLast, groupShare, type Plot, smallSize } from './plot'
+import { besideLast, groupShare, type Plot } from './plot'
 
 export function bars({ chart, theme, x: left, slot, written, yOf }: Plot): string[] {
   const count = chart.series.length
@@ -30,7 +30,7 @@ export function bars({ chart, theme, x: left, slot, written, yOf }: Plot): strin
       })
       const words = labelWords(isPicked, theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
-      const look = { ...words, size: smallSize, anchor: 'middle' } as const
+      const look = { ...words, anchor: 'middle' } as const
       return { bar, number: written ? chartText(written(value), x + width / 2, baseline, look) : '' }
     }),
   )

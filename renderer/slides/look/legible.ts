@@ -28,6 +28,9 @@ export function leastContrast(element: SlideElement, { template }: DeckSpec): nu
   return template && isTitle && element.color === white ? ofCompany : 3
 }
 
+/** The words of charts and tables. */
+const forSmall = 4.5
+
 /** In its own places, a company may write paler than others would. */
 export const ofCompany = 1.8
 
@@ -76,7 +79,7 @@ function inReadableColors(
     return isOurs(element.color) ? { ...element, color: color(element.color) } : element
   }
   if (element.t === 'chart' || element.t === 'table') {
-    const own = groundIn(element, ground, theme)
+    const own = groundIn(element, ground, theme, forSmall)
     return own.text === theme.text && contrast(theme.accent, own.bg) >= 3 ? element : { ...element, ground: own }
   }
   if (element.t !== 'text') return element
@@ -90,9 +93,9 @@ function inReadableColors(
 }
 
 /** What one really sees in a place, and what can be read there: the theme's words if they can. */
-export const groundIn = (box: Box, ground: Ground, theme: DeckTheme): OwnGround => ({
+export const groundIn = (box: Box, ground: Ground, theme: DeckTheme, least?: number): OwnGround => ({
   bg: ground.main(box),
-  text: readableOn(ground, [{ box }], theme)(theme.text),
+  text: readableOn(ground, [{ box }], theme, least)(theme.text),
 })
 
 type Inked = Pick<SeenLine, 'box'> & Partial<SeenLine>
