@@ -25,3 +25,18 @@ export const decodedText = (text: string) =>
     : text
 
 export const encodedText = (text: string) => text.replace(/_(?=x[\dA-F]{4}_)/gi, '_x005F_')
+
+/** A number that is kept as text reads as one types it into Excel: '31. */
+export const asTextNumber = (number: string) => `'${number}`
+
+const textNumber = /(?<=^|\t)'-?\d[\d.]*(?=\t|$)/m
+
+export const isTextNumber = (cell: string) => textNumber.exec(cell)?.[0] === cell
+
+export const withoutTextMark = (cell: string) => (isTextNumber(cell) ? cell.slice(1) : cell)
+
+/** What a model should know of such numbers in a sheet's text, if there are any. */
+export function noteOnTextNumbers(text: string): string {
+  const [found] = textNumber.exec(text) ?? []
+  return found ? `${found} is a number kept as text, which formulas skip` : ''
+}

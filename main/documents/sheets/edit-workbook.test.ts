@@ -125,6 +125,21 @@ test('digits are numbers among numbers, and texts among such texts, whatever els
   expect(written.match(/(?<=<v>)\d+/g)).toEqual(['70', '55', '800', '3', '4'])
 })
 
+test('a number that is kept as text among numbers is told to be, and becomes one when it is written again', async () => {
+  const space = new Workspace()
+  const content = "B3 {format: text}\nWer\t'2026\tTel\nAnn\t5\t'5550\nBob\t'31\t'5551\nAll\t=SUM(B2:B3)"
+  await space.run('write_file', { path: 'a.xlsx', content })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  const { text } = await space.run('read_file', { path: 'a.xlsx' })
+  expect(text).toContain("['31 is a number kept as text")
+  expect(text).toContain("Wer\t2026\tTel\nAnn\t5\t5550\nBob\t'31\t5551\nAll\t5")
+  const edit = (old_string: string) =>
+    space.run('edit_file', { path: 'a.xlsx', old_string, new_string: 'Bob\t31\t5551' })
+  expect((await edit("Bob\t'31\t5551")).ok).toBe(true)
+  expect(xlsxText(readFileSync(space.path('a.xlsx')))).toContain('Bob\t31\t5551\nAll\t36')
+  expect((await edit('Bob\t31\t5551')).text).toContain('已经是这些内容')
+})
+
 test('a workbook with macros is read and changed like any other, and keeps them', async () => {
   const macros = {
     '[Content_Types].xml': strToU8('<Types><Default Extension="bin" ContentType="x/vbaProject"/></Types>'),

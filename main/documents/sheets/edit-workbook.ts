@@ -145,7 +145,11 @@ export class WorkbookText {
       if (rows.length < lines.length || table.name !== old.name || gone.length > 0) isChanged = true
     }
     if (!isChanged) {
-      throw new ToolInputError(translate('这些格子里是公式，会自己算出来。要换公式，请写 =…'))
+      throw new ToolInputError(
+        unwritten.size > 0
+          ? translate('这些格子里是公式，会自己算出来。要换公式，请写 =…')
+          : translate('表格里已经是这些内容，没有什么要改'),
+      )
     }
     await renewTitles(book, changed)
     const reckoner = renewResults(book, spotsOf(changed, book))

@@ -5,6 +5,7 @@ import { truthText } from '../../../shared/sheets/values'
 import type { TextBudget } from '../text-budget'
 import { type CellFormat, numberText } from './cell-formats'
 import { Table } from './table'
+import { TextNumbers } from './text-numbers'
 
 export interface SheetRows {
   /** Texts of the cells, as they are stored, but for times: those are numbers there. */
@@ -33,7 +34,7 @@ interface Shared {
   strings: string[]
   formats: CellFormat[]
   since1904: boolean
-  /** Whether what is struck out says so. */
+  /** Whether what is struck out says so, and what is a number only to the eye. */
   marks: boolean
   isDrawn: boolean
   /** Excel is to work out all formulas when it opens the file. Some programs write 0 until then. */
@@ -80,6 +81,7 @@ const openCell = (column = 0, type = '', style = 0): OpenCell => ({
 
 class RowReader {
   private readonly table: Table
+  private readonly textNumbers = new TextNumbers()
   private readonly cells = new Map<number, StoredCell[]>()
   /** The first formula of each group. */
   private readonly groups = new Map<string, { text: string; column: number; row: number }>()
@@ -160,7 +162,8 @@ class RowReader {
     }
     const format = formats[style]
     const text = isNumber ? numberText(format?.time ? stored : plainNumber(stored), format, since1904) : stored
-    this.table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
+    const row = this.table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
+    if (marks && row) this.textNumbers.add(row, column, this.rowNumber, isNumber)
   }
 
   private formulaOf({ formula, group, column }: OpenCell): string | undefined {

@@ -26,13 +26,15 @@ export class Table {
     return Math.max(this.width, column)
   }
 
-  addCell(column: number, text: string): void {
+  /** Answers the row, unless that is blank so far. */
+  addCell(column: number, text: string): string[] | undefined {
     const place = this.placeFor(column)
     this.width = place + 1
     if (!(this.row ? text : text.trim())) return
     this.row ??= this.firstText()
     this.widen(this.row, place).push(text)
     this.budget.take(text.length + 1)
+    return this.row
   }
 
   closeRow(): void {

@@ -25,7 +25,7 @@ export interface Sheet extends SheetRows {
   hasCharts?: boolean
 }
 
-/** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. `marks`: "~~12~~" is struck out. `isDrawn`: as the cells look. */
+/** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. `marks`: "~~12~~" is struck out, and "'12" a text. `isDrawn`: as the cells look. */
 export function xlsxSheets(
   bytes: Uint8Array,
   budget = new TextBudget(),

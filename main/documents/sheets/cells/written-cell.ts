@@ -1,6 +1,6 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import { columnName, lastColumn, lastRow, parseFormula } from '../../../../shared/sheets/formula'
-import { withNewLines } from '../../../../shared/sheets/sheet-text'
+import { isTextNumber, withNewLines, withoutTextMark } from '../../../../shared/sheets/sheet-text'
 import { type Scalar, truthText } from '../../../../shared/sheets/values'
 import { plainNumber } from '../../../../shared/tables/numbers'
 import { translate } from '../../../../shared/texts/translate'
@@ -53,8 +53,8 @@ export function writeCell(
   const cellAt = (column: number, row: number) => xml.findRow(row + 1)?.cells.find(one => one.column === column)
   const own = styles.formatOf(styleOf(cell))
   const written =
-    (isName || own === '@') && !text.startsWith('=')
-      ? { value: text }
+    (isName || own === '@' || isTextNumber(text)) && !text.startsWith('=')
+      ? { value: withoutTextMark(text) }
       : cellOf(asMeant(text, own), text.startsWith('=') ? book.names : undefined)
   const { format, value, isFormula, isArray }: WrittenCell = written
   if (!isFormula && isTruth(value) && own !== '@') {

@@ -1,6 +1,6 @@
 import { columnName } from '../../../../shared/sheets/formula'
 import { changeReferences, copiedFormula, movedArea, rangesIn } from '../../../../shared/sheets/references'
-import { linesBetween } from '../../../../shared/sheets/sheet-text'
+import { isTextNumber, linesBetween } from '../../../../shared/sheets/sheet-text'
 import { isTotal } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
@@ -8,7 +8,7 @@ import { addCell, farthest } from '../cells/new-cell'
 import { keepRuns, runsOf } from '../cells/rich-text'
 import { writeCell } from '../cells/written-cell'
 import { formulaOf, formulaXml } from '../formulas/cell-formulas'
-import { type Cell, isNumberCell, isTextCell, type Row, setType, storedText } from '../sheet-xml'
+import { type Cell, isNumberCell, isTextCell, type Row, setStyle, setType, storedText, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { moveRows } from './move-rows'
 import { originsOf } from './row-plan'
@@ -196,7 +196,11 @@ export class RowWriter {
         continue
       }
       const runs = runsOf(cell, this.book.richTexts)
-      writeCell(cell, row, text, this.sheet, this.book, isDigits(text) && this.holdsNames(cell, row))
+      const wasTextNumber = isTextNumber(old ?? '') && !isTextNumber(text)
+      if (wasTextNumber && this.book.styles.formatOf(styleOf(cell)) === '@')
+        setStyle(cell, this.book.styles.with(styleOf(cell), { format: 'General' }))
+      const isName = !wasTextNumber && isDigits(text) && this.holdsNames(cell, row)
+      writeCell(cell, row, text, this.sheet, this.book, isName)
       keepRuns(cell, runs)
       this.changed.add(cell)
     }

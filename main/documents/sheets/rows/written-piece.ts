@@ -1,3 +1,4 @@
+import { withoutTextMark } from '../../../../shared/sheets/sheet-text'
 import { csvRows } from '../../../../shared/tables/csv'
 import { separatorOf } from '../../../../shared/tables/read-tables'
 import { cellOf } from '../cells/cell-values'
@@ -64,7 +65,7 @@ export function writtenPiece(lines: readonly ReadLine[], old: string, next: stri
 function meaningOf(text: string): string {
   if (isRule(text)) return text.slice(0, text.lastIndexOf('{')).trim()
   try {
-    const { value, isFormula } = cellOf(text.replace(/^--- 工作表：/, '--- '))
+    const { value, isFormula } = cellOf(withoutTextMark(text).replace(/^--- 工作表：/, '--- '))
     return isFormula ? `=${value}` : value
   } catch {
     return text

@@ -1,6 +1,7 @@
 import { extname } from 'node:path'
 import { wordsIn } from '../../../../shared/basics/word-count'
 import { type FileKind, fileKind } from '../../../../shared/formats/file-kinds'
+import { noteOnTextNumbers } from '../../../../shared/sheets/sheet-text'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
 import { rulesHint, wordOrdersHint } from '../../../documents'
@@ -47,7 +48,8 @@ async function printOf({ path, context }: FileToRead) {
 async function withRules(part: ToolResult, { path, context }: FileToRead): Promise<ToolResult> {
   if (fileKind(path) !== 'xlsx') return part
   const bytes = await readForModel(path, context, largestText)
-  const told = await workOnFile('toldBesideText', bytes, context.signal)
+  const beside = await workOnFile('toldBesideText', bytes, context.signal)
+  const told = [noteOnTextNumbers(part.text), beside].filter(Boolean).join('. ')
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
 }
 

@@ -1,6 +1,7 @@
 import { valueText } from '../../../../shared/basics/values'
 import { searchable } from '../../../../shared/edits/plain-signs'
 import { isDocument } from '../../../../shared/formats/file-kinds'
+import { noteOnTextNumbers } from '../../../../shared/sheets/sheet-text'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { isThere } from '../../../shell/disk/is-there'
@@ -52,11 +53,18 @@ export const searchFiles: FileTool = async (args, context) => {
   const added = sums.map(({ name, rows, sums }) =>
     translate('\n{0} 里找到的 {1} 行，各列合计：{2}', onOneLine(name), rows, sums),
   )
-  const found = looked(text + added.join('') + (mode === 'name' ? '' : unread + keptBack(secret)), {
-    op: 'search',
-    path: folders.join('; '),
-    count: hits.length,
-  })
+  const textNumbers = hits.map(noteOnTextNumbers).find(Boolean)
+  const found = looked(
+    text +
+      (textNumbers ? `\n${textNumbers}.` : '') +
+      added.join('') +
+      (mode === 'name' ? '' : unread + keptBack(secret)),
+    {
+      op: 'search',
+      path: folders.join('; '),
+      count: hits.length,
+    },
+  )
   return goesOn ? { ...found, changed: true } : found
 }
 
