@@ -1,7 +1,8 @@
 import { writeFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, extname, join } from 'node:path'
 import { plainName } from '../../../shared/basics/file-types'
 import { sizeText } from '../../../shared/basics/format'
+import { valueText } from '../../../shared/basics/values'
 import { fileFacts, type Holding, isRtf, mayBePage } from '../../../shared/formats/file-kinds'
 import { looksBinary } from '../../../shared/formats/older-encoding'
 import { translate } from '../../../shared/texts/translate'
@@ -52,11 +53,15 @@ export const readFile: FileTool = async (args, context) => {
   return readers[holds]({ path, size: Number(info.size), args, context })
 }
 
-/** In an archive or a mail, as it would be read if it lay in a folder. */
+/** In an archive or a mail, or what the user sent, as it would be read if it lay in a folder. */
 async function readInner(path: string, args: Record<string, unknown>, context: FileToolContext): Promise<ToolResult> {
   const inner = await fileAt(path, context)
-  if (!inner) throw await noSuchFile(path, context)
-  return readBytes(path, inner.bytes, args, context)
+  if (inner) return readBytes(path, inner.bytes, args, context)
+  const name = valueText(args.path)
+  const sent = await context.fileOfChat(name)
+  if (!sent) throw await noSuchFile(path, context)
+  const result = await readBytes(extname(name) ? name : `${name}.${sent.ext}`, sent.bytes, args, context)
+  return { ...result, meta: { ...(result.meta as FileChangeMeta), sent: true } }
 }
 
 /** What lies in no folder, and may be read, as it would be read in one. */

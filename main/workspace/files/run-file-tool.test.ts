@@ -609,6 +609,18 @@ test('a formula in a new table that would take cells to a stranger is text there
   expect(space.read('b.csv')).toBe(cells())
 })
 
+test('a long text that the user sent can be read on, by its name', async () => {
+  const space = new Workspace({ 'a.txt': 'here' })
+  const log = { bytes: strToU8(`${'old\n'.repeat(9000)}new\n`), ext: 'log' }
+  space.context.fileOfChat = async id => (/^(?:a\.log|a\.txt|i1)$/.test(id) ? log : null)
+  expect(await space.run('read_file', { path: 'a.log', offset: 9001 })).toMatchObject({
+    text: expect.stringContaining('new'),
+    meta: { sent: true },
+  })
+  expect((await space.run('read_file', { path: 'a.txt' })).text).toContain('here')
+  expect((await space.run('read_file', { path: 'b.log' })).ok).toBe(false)
+})
+
 test('files and folders become an archive, and a calendar has the line ends that it needs', async () => {
   const space = new Workspace({
     '照片/a.jpg': 'beach',

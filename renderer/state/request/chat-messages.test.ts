@@ -280,7 +280,7 @@ test('text of documents goes before the words, files behind them, the marked pic
   const content = build([sent('', attachments)]).said[0] as ContentPart[]
   expect(content[0]).toMatchObject({
     text: expect.stringMatching(
-      /^<file name="notes.txt">\nlong\n\[.+\]\n<\/file>\n\n这是一个图片编辑请求.*按标记修改$/s,
+      /^<file name="notes.txt">\nlong\n\[.+\] calculate takes the whole file.\n<\/file>\n\n这是一个图片编辑请求.*按标记修改$/s,
     ),
   })
   expect(content.slice(1)).toMatchObject([

@@ -189,8 +189,9 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
 /** Long texts are counted and sorted like tables, and of the longest the model reads only a part. */
 export const sentTables = (messages: Message[]) => [
   ...filesByName(messages, isTable),
-  ...filesByName(messages, name => fileFacts(name)?.holds === 'text' && !isTable(name), longText),
+  ...filesByName(messages, name => isReckonedOver(name) && !isTable(name), longText),
 ]
+export const isReckonedOver = (name: string) => isTable(name) || fileFacts(name)?.holds === 'text'
 export const sentDocuments = (messages: Message[]) =>
   filesByName(messages, name => {
     const holds = fileFacts(name)?.holds

@@ -6,6 +6,7 @@ import { largestWholeVideo } from '../../../shared/models/model-kinds'
 import { type ContentPart, type ProviderMessage, textPart } from '../../../shared/models/provider-messages'
 import { sumsOfAll } from '../../../shared/tables/column-sums'
 import { translate } from '../../../shared/texts/translate'
+import { isReckonedOver } from './media-catalogue'
 import type { TurnFlags } from './turn-flags'
 
 type StoredFile = Attachment & { file: string }
@@ -40,8 +41,9 @@ function hasText({ kind, text }: Attachment): boolean {
   return kind === 'file' && text !== undefined
 }
 
-function fileBlock({ name, text = '', truncated }: Attachment): string {
-  const cut = truncated ? `\n${translate('[文件内容过长，已截断]')}` : ''
+function fileBlock({ name, text = '', truncated, file }: Attachment): string {
+  const hint = file && isReckonedOver(name) ? ' calculate takes the whole file.' : ''
+  const cut = truncated ? `\n${translate('[文件内容过长，已截断]')}${hint}` : ''
   const [words, sums] = truncated ? [] : [wordsIn(name, text), sumsOfAll(name, text)]
   return textBlock('file', `${text}${cut}`, { name, words: words ? `${words}` : '', column_sums: sums ?? '' })
 }
