@@ -264,6 +264,20 @@ test('an empty line of a letter is a paragraph, and where a Word file leaves roo
   expect(lines[7]).toContain('<w:contextualSpacing/>')
 })
 
+test('lines to write on stay apart in a Word file, and the model sees that file and not what it was made of', async () => {
+  const space = spaceWith({})
+  const html = `<style>.line { border-bottom: 1px solid #888; height: 22pt } .box { border: 1px solid; margin: 9pt 0 }</style>
+    <p style="box-shadow: 0 0 0 9em red">How does a plant make its food?${'<div class="line"></div>'.repeat(4)}${'<hr>'.repeat(3)}
+    ${'<p class="box">Words'.repeat(2)}`
+  const made = await space.run('write_file', { path: 'a.docx', content: html })
+  const xml = strFromU8(unzipSync(readFileSync(space.path('a.docx')))['word/document.xml'] ?? new Uint8Array())
+  const frames = xml.match(/<w:pBdr>.*?<\/w:pBdr>/g) ?? []
+  expect(frames).toHaveLength(9)
+  expect(frames.filter((frame, i) => frame === frames[i - 1])).toEqual([]) // they would become one
+  const seen = await space.run('read_file', { path: 'a.docx', look: true })
+  expect([made.ok, await coloursIn(seen)]).toEqual([true, [expect.objectContaining({ red: 0 })]])
+})
+
 test('a Word file has the exact form that was asked for, with headers, footers and a watermark of its own', async () => {
   const space = spaceWith({})
   const html = `<html lang="zh"><style>

@@ -11,6 +11,7 @@ import {
 } from '../../documents'
 import type { FileToolContext } from '../file-tool'
 import { workOnFile } from '../work-on-file'
+import { convertOffice } from './convert-office'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
 
 /** HTML as a Word file, on the paper on which it would be printed. */
@@ -26,7 +27,9 @@ export function wordFile(page: FolderPage, context: FileToolContext): Promise<Pr
     const pictures: PictureFile[] = []
     for (const picture of written.pictures) pictures.push(await pictureFile(picture, drawn, partAt, context))
     writePageNumbers(written, pagesIn(print))
-    return { bytes: await workOnFile('wordBytes', [written, pictures], context.signal), missing, print }
+    const bytes = await workOnFile('wordBytes', [written, pictures], context.signal)
+    // A word processor may show the file otherwise than a browser the page.
+    return { bytes, missing, print: (await convertOffice(bytes, ['docx', 'pdf'], context.signal)) ?? print }
   })
 }
 

@@ -266,10 +266,32 @@ export function bordersOf(borders: Borders): string {
 }
 
 /** Around a coloured paragraph, its padding is a border of its colour. */
-function paragraphBorders({ borders, padding, shade }: Paragraph): string {
-  const written = sides.map(side => {
+function frameOf({ borders, padding, shade }: Paragraph): Borders {
+  const drawn = sides.flatMap(side => {
     const border = borders[side] ?? (shade && padding[side] > 0 && { width: 1, style: 'solid', color: shade })
-    return border && borderOf(side, border, Math.min(31, Math.round(padding[side] * 0.75)))
+    return border ? [[side, border]] : []
   })
-  return written.some(Boolean) ? wrap('w:pBdr', ...written.map(one => one || undefined)) : ''
+  return Object.fromEntries(drawn)
+}
+
+function paragraphBorders(paragraph: Paragraph): string {
+  const frame = frameOf(paragraph)
+  const written = sides.map(side => {
+    const space = Math.min(31, Math.round(paragraph.padding[side] * 0.75))
+    return frame[side] && borderOf(side, frame[side], space)
+  })
+  return written.some(Boolean) ? wrap('w:pBdr', ...written) : ''
+}
+
+/**
+ * Word processors draw one frame around neighbours with the same borders: of several lines to write on, only the last
+ * would be left. A colour that differs by what nobody sees keeps them apart.
+ */
+export function keepApart(paragraph: Paragraph, previous: Paragraph): void {
+  if (paragraphBorders(paragraph) !== paragraphBorders(previous)) return
+  const frame = Object.entries(frameOf(paragraph)).map(([side, border]) => {
+    const color = (Number.parseInt(border.color, 16) ^ 1).toString(16).padStart(6, '0')
+    return [side, { ...border, color }]
+  })
+  paragraph.borders = Object.fromEntries(frame)
 }

@@ -5,7 +5,7 @@ import { OfficePackage, relationship } from '../../../shell/disk/office-package'
 import type { Block, Cell, Edge, Paragraph, Row, Run, Table, WrittenPage } from '../../in-page/records'
 import { bookmarkOf } from './word-contents'
 import { writeLists } from './word-lists'
-import { bordersOf, fontsOf, Looks, type Space, shading, twips } from './word-looks'
+import { bordersOf, fontsOf, keepApart, Looks, type Space, shading, twips } from './word-looks'
 import { takeNotes } from './word-notes'
 import { writePicture } from './word-picture'
 
@@ -89,6 +89,7 @@ function findSpaces(blocks: readonly Block[], top: number, spaces: Map<Paragraph
       for (const { cells } of block.rows) for (const cell of cells) findSpaces(cell.blocks, topOf(cell), spaces)
       return
     }
+    if (previous?.kind === 'paragraph') keepApart(block, previous)
     const isNext = next && !(next.kind === 'paragraph' && next.onNewPage)
     const before = previous?.kind === 'paragraph' || block.onNewPage ? 0 : block.top - (previous?.bottom ?? top)
     spaces.set(block, {

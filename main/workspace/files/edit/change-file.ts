@@ -1,6 +1,6 @@
 import { type BigIntStats, constants } from 'node:fs'
 import { access, lstat } from 'node:fs/promises'
-import { isReadAsPage, isWebPage } from '../../../../shared/formats/file-kinds'
+import { fileKind, isReadAsPage, isWebPage } from '../../../../shared/formats/file-kinds'
 import { looksBinary } from '../../../../shared/formats/older-encoding'
 import { Slots } from '../../../../shared/pacing/slots'
 import { translate } from '../../../../shared/texts/translate'
@@ -48,7 +48,8 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
       translate('{0} 现在的内容你还没有读过，写了就会丢失。先读取它，保留别人的改动，再写', path),
     )
   }
-  const asked = { ...question, diff: page && isEdit ? wordsOf(lines) : lines, page }
+  const isMarkup = page && isEdit && fileKind(path) !== 'xlsx'
+  const asked = { ...question, diff: isMarkup ? wordsOf(lines) : lines, page }
   const mayWrite = free || (await approveWrite(context, asked, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
@@ -73,7 +74,11 @@ function pageIn({ op, path, bytes, question }: FileChange): WriteApproval['page'
 
 /** What changes in a letter, without its tags, unless it is only these. */
 function wordsOf(lines: DiffRow[]): DiffRow[] {
-  const plain = (line: string) => line.replace(/<br\b[^<>]*>/gi, ' ').replace(/<[^<>]*>/g, '')
+  const plain = (line: string) =>
+    line
+      .replace(/<\/t[dh]\b[^<>]*>/gi, '\t')
+      .replace(/<(?:br|\/(?:p|li|div|h\d))\b[^<>]*>/gi, ' ')
+      .replace(/<[^<>]*>/g, '')
   const words = lines.flatMap(({ t, s }) => (t !== ' ' && plain(s).trim() ? { t, s: plain(s) } : []))
   const all = (sign: DiffRow['t']) => words.flatMap(({ t, s }) => (t === sign ? s : [])).join('\n')
   return all('+') === all('-') ? lines : words
