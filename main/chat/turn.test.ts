@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { expect, test, vi } from 'vitest'
 import { attachmentUrl } from '../../shared/chat/conversation'
 import type { ChatEvent } from '../../shared/chat/turn-events'
-import type { ContentPart } from '../../shared/models/provider-messages'
+import { type ContentPart, textPart } from '../../shared/models/provider-messages'
 import { type Chat, familyOf, startChat, textIn } from './engine.fixture'
 import type { ToolRun } from './tool-family'
 import type { Turn } from './turn'
@@ -271,6 +271,21 @@ test('the model sees what its tools made, and of a slide deck only the newest pi
   await chat.ask('#call make_slides {} #call draw_figure {} #then #call make_slides {"title":"b"} #then #say Good.')
   const pictures = chat.service.requests.map(({ body }) => JSON.stringify(body.messages).match(/(?<=base64,)\w+/g))
   expect(pictures).toEqual([null, ['make_slides1', 'draw_figure2'], ['draw_figure2', 'make_slides3']])
+})
+
+test('the model sees a file as the last of a step’s changes has left it, once', async () => {
+  const edit = ({ args: { path, to } }: ToolRun) => {
+    const look = to ? [textPart(`${path} says ${to}`)] : []
+    return { ok: true, text: '', meta: { kind: 'fs', path }, changed: true, look }
+  }
+  const chat = await startChat({ families: [familyOf({ edit_file: edit })] })
+  const edits = ['a one', 'b one', 'c one', 'a two', 'c '].map(change => {
+    const [path, to] = change.split(' ')
+    return `#call edit_file ${JSON.stringify({ path, to })}`
+  })
+  await chat.ask(`${edits.join(' ')} #then #say Good.`)
+  const seen = JSON.stringify(chat.service.requests.at(-1)?.body.messages).match(/\w says \w+/g)
+  expect(seen).toEqual(['b says one', 'a says two'])
 })
 
 test('turns run side by side, and one can be stopped without the other', async () => {

@@ -1,3 +1,4 @@
+import { fieldsOf } from '../../../shared/basics/values'
 import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { AssistantMessage, ContentPart, ToolMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
@@ -28,18 +29,20 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
     if (shown) turn.emit({ type: 'tool_args', id, args, ...(!batches[0]?.includes(call) && { queued: true }) })
   }
 
-  const looks: ContentPart[][] = []
+  let outcomes: ToolResult[] = []
   for (const batch of batches) {
     const isHeld = turn.isOvertaken && !batch.every(({ name }) => onlyLooks(name))
     const results = isHeld ? batch.map(call => holdBack(turn, call)) : await runBatch(turn, batch)
     if (turn.signal.aborted) return { type: 'aborted' }
     for (const [i, call] of batch.entries()) {
       const outcome = results[i]
-      if (outcome) appendToolResult(turn, call, outcome)
-      if (outcome?.look?.length) looks.push(outcome.look)
-      if (outcome?.denied) turn.wasDenied = true
+      if (!outcome) continue
+      appendToolResult(turn, call, outcome)
+      outcomes = [...outcomes.filter(earlier => !isOutdated(earlier, outcome)), outcome]
+      if (outcome.denied) turn.wasDenied = true
     }
   }
+  const looks = outcomes.flatMap(({ look }) => (look?.length ? [look] : []))
   if (looks.length > 0) showPictures(turn, looks)
   turn.hadOutput = true
   turn.sub?.keep(turn.messages)
@@ -128,6 +131,12 @@ function stopRepeating(turn: RunningTurn): void {
   if (turn.answerNow || turn.repeats.refused < (turn.isOllama ? 2 : 3)) return
   turn.answerNow = true
   turn.notice(translate('模型在反复执行同样的操作，Tavrin 已让它停下来，根据已有结果直接回答，避免继续消耗 token。'))
+}
+
+/** The later call has changed the same file once more. */
+function isOutdated(earlier: ToolResult, later: ToolResult): boolean {
+  const { path } = fieldsOf(later.meta)
+  return !!earlier.changed && !!later.changed && !!path && fieldsOf(earlier.meta).path === path
 }
 
 /** Lets the model see what its tools have made in this round. */

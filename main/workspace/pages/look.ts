@@ -94,10 +94,10 @@ export async function proofOf(
   return drawPages(path, see ? args : { limit: 1 }, see ?? (async () => null), draw)
 }
 
-/** How many pages a Word file has. The last one is shown if there are others: it may hold no more than a name. */
+/** How many pages a Word file has, and the last one, which may hold no more than a name. */
 export async function lastPageOf(path: string, print: Uint8Array, context: FileToolContext) {
-  const { pages } = await proofOf(path, print, { ...context, see: undefined })
-  return pages > 1 ? proofOf(path, print, context, { offset: pages }) : { look: [], pages }
+  const first = await proofOf(path, print, context, { limit: 1 })
+  return first.pages > 1 ? proofOf(path, print, context, { offset: first.pages }) : first
 }
 
 /** What the user's browser would show, a screen at a time. */
