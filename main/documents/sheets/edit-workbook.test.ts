@@ -627,3 +627,17 @@ test('a new column looks like the one beside it, row by row, and has room for it
   expect([head === beside, cell === head]).toEqual([true, false])
   expect(sheet).toMatch(/<col min="5" max="5" width="12"/)
 })
+
+test('the name of a row of sums looks like its sums, not like the red note below', async () => {
+  const { file } = await writeWorkbook('B5 {color: red}\nNo\tWer\tEuro\n1\tAnn\t5\n2\tBob\t6\n\t\t=SUM(C2:C3)\n\tNote')
+  const bytes = Buffer.from(await file.bytes())
+  const text = xlsxText(bytes)
+  const changed = await (await WorkbookText.open(bytes, text))?.rewrite(
+    text.replace(' ---\n', ' ---\nB4 {value: All}\n'),
+  )
+  const sheet = (await changed?.text('xl/worksheets/sheet1.xml')) ?? ''
+  const [own, sum, note] = ['B4', 'C4', 'B5'].map(place => {
+    return new RegExp(`r="${place}"[^>]* s="(\\d+)"`).exec(sheet)?.[1] ?? 'plain'
+  })
+  expect([own === note, own === sum || own === 'plain']).toEqual([false, true])
+})
