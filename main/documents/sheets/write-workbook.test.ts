@@ -196,3 +196,17 @@ test('columns and rows have room for larger letters, in a new file and in one th
   await edit('2:2 {font-size: 11pt}\n3:3 {height: 99}')
   expect(sizes().heights).toEqual([30, 99])
 })
+
+test('below a title, the heads of a table stay in view, at the right above numbers', async () => {
+  const space = new Workspace()
+  const content =
+    'Party\nGuests,50\n\nItem,Euro,Twice,Word\nTent,5,=B5*2,"=IF(B5>1,""much"",""few"")"\nRolls,6,=B6*2,few'
+  await space.run('write_file', { path: 'a.xlsx', content })
+  const parts = unzipSync(readFileSync(space.path('a.xlsx')))
+  const sheet = strFromU8(parts['xl/worksheets/sheet1.xml'] ?? new Uint8Array())
+  expect(sheet).toContain('<pane ySplit="4" topLeftCell="A5"')
+  const [a, b, c, d] = ['A4', 'B4', 'C4', 'D4'].map(
+    place => new RegExp(`r="${place}"[^>]* s="(\\d+)"`).exec(sheet)?.[1],
+  )
+  expect([a === d, b === c, a === b]).toEqual([true, true, false])
+})

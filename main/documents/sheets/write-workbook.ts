@@ -6,7 +6,7 @@ import { arrange } from './arrange/arrange'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
 import { fitColumns, fitRows } from './cells/cell-room'
-import { fillSheet } from './cells/fill-sheet'
+import { alignHeads, fillSheet } from './cells/fill-sheet'
 import { refuseLostSheets, renewResults } from './formulas/results'
 import { leadsOut } from './formulas/ways-out'
 import { tidyRows } from './rows/tidy-rows'
@@ -24,10 +24,11 @@ export async function writeWorkbook(text: string): Promise<{ file: OfficePackage
 export async function addTables(text: string, book: WorkbookFile): Promise<Sheet[]> {
   const tables = tablesIn(text)
   const sheets: Sheet[] = []
+  const heads = new Map<Sheet, number[]>()
   for (const { name, rows, wishes } of tables) {
     const sheet = book.addSheet(name)
     sheets.push(sheet)
-    fillSheet(sheet, rows, book)
+    heads.set(sheet, fillSheet(sheet, rows, book))
     fillValues(sheet, wishes, book)
     await tidyRows(book, sheet, wishes)
   }
@@ -41,6 +42,7 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
     )
   const reckoner = renewResults(book, spots)
   for (const [i, sheet] of sheets.entries()) {
+    alignHeads(sheet, heads.get(sheet) ?? [], book)
     fitColumns(sheet, book)
     const wishes = tables[i]?.wishes
     if (!wishes) continue

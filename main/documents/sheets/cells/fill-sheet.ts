@@ -1,7 +1,7 @@
 import { el, wrap } from '../../../../shared/office/write-xml'
 import { columnName } from '../../../../shared/sheets/formula'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
-import { type Cell, setStyle } from '../sheet-xml'
+import { type Cell, isNumberCell, setStyle, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { lettersIn, widest } from './cell-room'
 import { cellOf } from './cell-values'
@@ -9,8 +9,11 @@ import type { Look } from './styles'
 import { writeCell } from './written-cell'
 import { datesIn } from './written-dates'
 
-/** Puts a table into a new sheet. Its head stays in view. */
-export function fillSheet(sheet: Sheet, rows: readonly string[][], book: WorkbookFile): void {
+/** Further down, the titles of a table would fill the window if they stayed in view with all above them. */
+const lowestFrozen = 10
+
+/** Puts tables into a new sheet. The titles of the first one stay in view. Answers the numbers of all rows of titles. */
+export function fillSheet(sheet: Sheet, rows: readonly string[][], book: WorkbookFile): number[] {
   const { xml } = sheet
   const { styles, notes, names } = book
   const dates = Array.from({ length: Math.max(0, ...rows.map(row => row.length)) }, (_, column) =>
@@ -20,7 +23,14 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
   if (doubtful.length > 0) {
     notes.push(` The dates in ${doubtful.join(', ')} can be read in two ways and stay text: write them as 2026-12-31.`)
   }
-  const hasHead = rows.length > 1 && (rows[0] ?? []).every(text => !cellOf(text, names).format)
+  const filled = (row: readonly string[] = []) => row.filter(Boolean).length
+  const least = rows.some(row => filled(row) > 1) ? 2 : 1 // one alone is a note, but in a list of one column
+  const isHead = (row: readonly string[], i: number) =>
+    (i === 0 || filled(rows[i - 1]) < least) &&
+    [row, rows[i + 1]].every(one => filled(one) >= least) &&
+    row.every(text => !cellOf(text, names).format)
+  const heads = rows.flatMap((row, i) => (isHead(row, i) ? i + 1 : []))
+  const hasTitle = rows.length > 1 && (rows[0] ?? []).every(text => !cellOf(text, names).format)
   rows.forEach((row, i) => {
     const target = xml.rowAt(i + 1)
     row.forEach((typed, column) => {
@@ -31,7 +41,7 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
       const isNote = row.filter(Boolean).length === 1 && rows.length > 1 // it runs over the empty cells beside it
       const isLong = text.includes('\n') || (!isNote && !written.isFormula && lettersIn(text) > widest)
       const look: Look = {
-        ...(hasHead && i === 0 && { bold: true }),
+        ...((heads.includes(i + 1) || (hasTitle && i === 0)) && { bold: true }),
         ...(isLong && { wrap: true, vertical: 'top' }),
         ...(written.format && { format: written.format }),
       }
@@ -41,8 +51,23 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
       target.cells.push(cell)
     })
   })
-  const frozen = hasHead && '<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>'
+  const [head = lowestFrozen + 1] = heads
+  const frozen =
+    head <= lowestFrozen &&
+    el('pane', { ySplit: head, topLeftCell: `A${head + 1}`, activePane: 'bottomLeft', state: 'frozen' })
   // In Hebrew and Arabic the first column stands at the right.
   const rightToLeft = runsLeftwards(rows.slice(0, 100).flat().join(' ')) ? 1 : undefined
   xml.put('sheetViews', wrap('sheetViews', el('sheetView', { rightToLeft, workbookViewId: 0 }, frozen)))
+  return heads
+}
+
+/** Titles stand above their numbers, which stand at the right. */
+export function alignHeads({ xml }: Sheet, heads: readonly number[], { styles }: WorkbookFile): void {
+  for (const head of heads) {
+    const below = xml.findRow(head + 1)?.cells.filter(cell => cell.inner && isNumberCell(cell)) ?? []
+    for (const cell of xml.findRow(head)?.cells ?? []) {
+      if (below.some(({ column }) => column === cell.column))
+        setStyle(cell, styles.with(styleOf(cell), { horizontal: 'right' }))
+    }
+  }
 }
