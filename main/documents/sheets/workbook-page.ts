@@ -1,3 +1,4 @@
+import { lineRuns } from '../../../shared/edits/line-runs'
 import { el, escapeXml, wrap } from '../../../shared/office/write-xml'
 import { attributeOf } from '../../../shared/office/xml'
 import { type CellLook, looksIn } from '../../../shared/sheets/cell-looks'
@@ -12,15 +13,53 @@ import { WorkbookFile } from './workbook-file'
 /** More of a sheet takes its time, and nobody reads it before they say yes. */
 const [mostRows, mostColumns] = [300, 60]
 
-/** Its tables as they will look, for a user who is asked about them: the sheets named `first` come before the others. */
-export async function workbookPage(bytes: Uint8Array, first: readonly string[]): Promise<string> {
+/**
+ * Its tables as they will look, for a user who is asked about them: the sheets named `first` come before the others. Cells
+ * that looked otherwise in the `old` file are marked, and the first of them is the target "changed".
+ */
+export async function workbookPage(bytes: Uint8Array, first: readonly string[], old?: Uint8Array): Promise<string> {
+  const before = new Map(old && (await drawnSheets(old)).map(({ name, rows }) => [name, rows]))
+  const tables = (await drawnSheets(bytes)).map(({ name, start, rows }) => {
+    const html = `${start}${withMarks(before.get(name) ?? rows, rows).join('')}</table>`
+    return { isFirst: first.includes(name), html }
+  })
+  const ordered = tables.toSorted((a, b) => Number(b.isFirst) - Number(a.isFirst))
+  const html = ordered.map(({ html }) => html).join('')
+  return `<!doctype html>${wrap('style', page)}${html.replace('<td class="changed"', '$& id="changed"')}`
+}
+
+function withMarks(before: readonly string[], after: readonly string[]): string[] {
+  const cellsOf = (row = '') => row.replace('</tr>', '').split(/(?=<td)/)
+  let [i, j] = [0, 0]
+  let gone: readonly string[] = []
+  return lineRuns(before, after).flatMap(({ t, count }) => {
+    if (t !== '+') {
+      gone = t === '-' ? before.slice(i, i + count) : []
+      i += count
+      if (t === '-') return []
+    }
+    const rows = after.slice(j, j + count)
+    j += count
+    if (t === ' ') return rows
+    return rows.map((row, at) => {
+      const old = cellsOf(gone.length === count ? gone[at] : '') // else nobody can say which row was which
+      const cells = cellsOf(row).map((cell, column) =>
+        column === 0 || cell === (old[column] ?? '<td/>') ? cell : cell.replace('<td', '<td class="changed"'),
+      )
+      return `${cells.join('')}</tr>`
+    })
+  })
+}
+
+/** Each with what stands before its rows. */
+async function drawnSheets(bytes: Uint8Array): Promise<{ name: string; start: string; rows: string[] }[]> {
   const book = await WorkbookFile.open(Buffer.from(bytes))
-  if (!book) return ''
+  if (!book) return []
   const theme = book.file.names.find(name => /theme\/theme\d*\.xml$/i.test(name))
   const looks = looksIn(book.styles.toString(), theme && (await book.file.text(theme)))
   const usualSize = book.styles.sizeOf(0)
   const reckoner = renewResults(book, [])
-  const tables = book.sheets.map((sheet, i) => {
+  return book.sheets.map((sheet, i) => {
     const { xml, name } = sheet
     const view = reckoner.sheets[i]
     const ruled = view && ruledLook(xml.rest, looks.rules, view, reckoner)
@@ -51,17 +90,10 @@ export async function workbookPage(bytes: Uint8Array, first: readonly string[]):
     })
     const columns = Array.from({ length: width }, (_, column) => (widthOf(xml, column).width || 1) * letterWidth)
     const whole = columns.reduce((sum, one) => sum + one, 0)
-    const table = el(
-      'table',
-      { style: `width: ${whole.toFixed(1)}em` },
-      ...columns.map(one => el('col', { style: `width: ${one.toFixed(1)}em` })),
-      ...rows,
-    )
     const title = book.sheets.length > 1 && wrap('h3', escapeXml(name))
-    return { isFirst: first.includes(name), html: (title || '') + table }
+    const sizes = columns.map(one => el('col', { style: `width: ${one.toFixed(1)}em` }))
+    return { name, start: `${title || ''}<table style="width: ${whole.toFixed(1)}em">${sizes.join('')}`, rows }
   })
-  const ordered = tables.toSorted((a, b) => Number(b.isFirst) - Number(a.isFirst))
-  return `<!doctype html>${wrap('style', page)}${ordered.map(({ html }) => html).join('')}`
 }
 
 /** Of a digit, against the size of the letters: columns are so many digits wide. */
@@ -69,7 +101,8 @@ const letterWidth = 0.56
 
 const page = `body { margin: 12px; font: 13px sans-serif; color: #1a1a1a; background: #fff }
   table { border-collapse: collapse; table-layout: fixed; margin-bottom: 12px }
-  td { padding: 0 3px; border: 1px solid #ccc; height: 1.4em; line-height: 1.3; white-space: pre; vertical-align: bottom }`
+  td { padding: 0 3px; border: 1px solid #ccc; height: 1.4em; line-height: 1.3; white-space: pre; vertical-align: bottom }
+  .changed { border: 2px solid #1a7f37; scroll-margin: 7em 12em }`
 
 function cssOf(look: CellLook, isNumber: boolean, isCut: boolean): string {
   const { fill, color, bold, italic, underline, strike, align, scale, wraps } = look

@@ -20,7 +20,7 @@ export async function doWorkbookWork(work: WorkbookWork): Promise<WorkbookDone> 
     'text' in work ? { ...(await writeWorkbook(work.text)), changed: [] } : await rewriteWorkbook(work)
   const bytes = await file.bytes()
   const formulas = await toldFormulas([bytes, old])
-  return { bytes, note: note + (formulas && ` ${formulas}.`), page: await workbookPage(bytes, changed) }
+  return { bytes, note: note + (formulas && ` ${formulas}.`), page: await workbookPage(bytes, changed, old) }
 }
 
 async function rewriteWorkbook({ bytes, before, after }: Extract<WorkbookWork, { bytes: Uint8Array }>) {

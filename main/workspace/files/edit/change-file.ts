@@ -48,8 +48,8 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
       translate('{0} 现在的内容你还没有读过，写了就会丢失。先读取它，保留别人的改动，再写', path),
     )
   }
-  const isMarkup = page && isEdit && fileKind(path) !== 'xlsx'
-  const asked = { ...question, diff: isMarkup ? wordsOf(lines) : lines, page }
+  const plain = fileKind(path) === 'xlsx' ? (line: string) => line : withoutTags // formulas compare with "<" and ">"
+  const asked = { ...question, diff: page && isEdit ? wordsOf(lines, plain) : lines, page }
   const mayWrite = free || (await approveWrite(context, asked, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
@@ -72,13 +72,14 @@ function pageIn({ op, path, bytes, question }: FileChange): WriteApproval['page'
   return isWebPage(path, html) ? { html, path } : undefined
 }
 
-/** What changes in a letter, without its tags, unless it is only these. */
-function wordsOf(lines: DiffRow[]): DiffRow[] {
-  const plain = (line: string) =>
-    line
-      .replace(/<\/t[dh]\b[^<>]*>/gi, '\t')
-      .replace(/<(?:br|\/(?:p|li|div|h\d))\b[^<>]*>/gi, ' ')
-      .replace(/<[^<>]*>/g, '')
+const withoutTags = (line: string) =>
+  line
+    .replace(/<\/t[dh]\b[^<>]*>/gi, '\t')
+    .replace(/<(?:br|\/(?:p|li|div|h\d))\b[^<>]*>/gi, ' ')
+    .replace(/<[^<>]*>/g, '')
+
+/** What changes in a letter or a table, without its markup, unless it is only that. */
+function wordsOf(lines: DiffRow[], plain: (line: string) => string): DiffRow[] {
   const words = lines.flatMap(({ t, s }) => (t !== ' ' && plain(s).trim() ? { t, s: plain(s) } : []))
   const all = (sign: DiffRow['t']) => words.flatMap(({ t, s }) => (t === sign ? s : [])).join('\n')
   return all('+') === all('-') ? lines : words
