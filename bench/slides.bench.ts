@@ -53,8 +53,9 @@ export async function main(): Promise<void> {
     row('  the first deck, which starts the hidden browser', first)
 
     copyFileSync(join(import.meta.dirname, 'company.pptx'), attachmentAt(program, 'company.pptx'))
-    const templates = [{ id: 't1', name: 'company.pptx', ref: attachmentUrl('company.pptx') }]
-    const onTemplate = () => make({ slides: companyDeck, template: 't1' }, { templates })
+    const ref = attachmentUrl('company.pptx')
+    const media: MediaItem[] = [{ id: 't1', kind: 'template', name: 'company.pptx', ref, from: 'user' }]
+    const onTemplate = () => make({ slides: companyDeck, template: 't1' }, { media })
     row('  the first one', await measure("Eight slides on a company's own file", onTemplate))
 
     const videos = ['v1', 'v2'].map(id => largeVideo(program, id))

@@ -9,7 +9,7 @@ export function timeCall(
   baseURL: string,
   tool: string,
   args: object,
-  sent: Pick<ChatRequest, 'media' | 'templates'> = {},
+  sent: Pick<ChatRequest, 'media'> = {},
 ): Promise<Record<string, number>> {
   const request: ChatRequest = {
     requestId: randomId(16),

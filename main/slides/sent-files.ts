@@ -1,17 +1,10 @@
 import { oneLine } from '../../shared/basics/values'
 
-/** A template or a PDF that the user sent. */
-interface SentFile {
+/** A template or a PDF that the user sent, or a template of an open folder that a call has named. */
+export interface SentFile {
   id: string
   ref: string
   name: string
-}
-
-/** The newest few of those that a request lists. Their ids are `letter` and a number. */
-export function latestSent<File extends SentFile>(files: readonly File[] | undefined, letter: 't' | 'f'): File[] {
-  return (files ?? [])
-    .filter(({ id, ref }) => new RegExp(`^${letter}\\d+$`).test(id) && typeof ref === 'string')
-    .slice(-6)
 }
 
 export function findSentFile<File extends SentFile>(files: readonly File[], asked: string): File | undefined {

@@ -1,11 +1,12 @@
 import { ellipsize, messageOf } from '../../shared/basics/values'
-import type { DeckRecord, PdfEntry, TemplateRef } from '../../shared/chat/chat'
+import type { DeckRecord, PdfEntry } from '../../shared/chat/chat'
 import type { MediaIndex } from '../../shared/media/media-item'
 import { translate } from '../../shared/texts/translate'
 import type { ToolMeta, ToolResult } from '../../shared/tools/tool'
 import { Refusal } from '../../shared/tools/tool-failure'
 import type { ToolRun } from '../chat'
 import { log } from '../shell'
+import type { SentFile } from './sent-files'
 import type { Slides } from './setup'
 
 /** What the tools of this area have of a turn. */
@@ -13,7 +14,7 @@ export interface SlidesContext extends Slides {
   index: MediaIndex
   /** A deck that is made is added, so that the turn's next call can change it. */
   decks: DeckRecord[]
-  templates: readonly TemplateRef[]
+  templates: readonly SentFile[]
   pdfs: readonly PdfEntry[]
   signal: AbortSignal
   /** How much the model is shown of what it made. Null: it can't see. */

@@ -24,7 +24,6 @@ function offersOf(question: string, request: Partial<ChatRequest> = {}, more: Pa
 }
 
 const decks = [{ id: 'd1', spec: 'gone', title: 'Talk', slides: 3, theme: 'ink' }]
-const templates = [{ id: 't1', ref: 'gone', name: 'lab.pptx' }]
 const pdfs = [{ id: 'f1', ref: 'gone', name: 'paper.pdf', pages: 9 }]
 const both = 'make_slides draw_figure'
 
@@ -56,8 +55,9 @@ test('the model is told what it can use, also of what is gone', async () => {
     { id: 'i2', kind: 'image', ref: '', from: 'gen', pending: true },
     { id: 'a1', kind: 'audio', ref: 'b', from: 'user' },
     { id: 'v1', kind: 'video', ref: 'c', from: 'anim', duration: 12.6 },
+    { id: 't1', kind: 'template', ref: 'gone', from: 'user', name: 'lab.pptx' },
   ]
-  const [deck, pdf] = await offersOf('slides', { media, decks, templates, pdfs })
+  const [deck, pdf] = await offersOf('slides', { media, decks, pdfs })
   const listed = deck?.guidance?.slides?.split('\n').filter(line => /^- [a-z]\d|^Slide|^The latest/.test(line))
   expect(listed).toEqual([
     expect.stringMatching(/^- i1 · picture · "like this.png" · 4×3 · sent by the user — .*a style reference/),

@@ -4,7 +4,6 @@ import { translate } from '../../shared/texts/translate'
 import type { ToolMeta, ToolResult } from '../../shared/tools/tool'
 import type { ToolFamily, ToolRun, Turn } from '../chat'
 import { offersFigures, offersSlides, slidesIntentPattern } from './intent'
-import { latestSent } from './sent-files'
 import type { Slides } from './setup'
 import type { SlidesContext } from './tool-context'
 
@@ -27,6 +26,7 @@ export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | 
         ]),
         withDecks ? deck.templateLook(context) : undefined,
       ])
+      const told = new Set(context.templates.map(({ id }) => id))
       const prompt = prompts.filter(Boolean).join('\n\n')
       return {
         tools: [...(withDecks ? [deck.makeSlidesToolDef] : []), figure.drawFigureToolDef],
@@ -36,7 +36,12 @@ export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | 
         arrival: `The ${withDecks ? 'make_slides' : 'draw_figure'} tool is ready.\n\n${prompt}`.trim(),
         async run(call: ToolRun) {
           if (call.name === 'draw_figure') return figure.runDrawFigure(call, context)
-          return withDecks ? deck.runMakeSlides(call, context) : refuseSlides(call.name)
+          if (!withDecks) return refuseSlides(call.name)
+          const result = await deck.runMakeSlides(call, context)
+          const news = context.templates.filter(({ id }) => !told.has(id))
+          for (const { id } of news) told.add(id)
+          const pages = await deck.templateSection({ ...context, templates: news }, true)
+          return { ...result, text: [result.text, pages].filter(Boolean).join('\n\n') }
         },
       }
     },
@@ -97,14 +102,21 @@ export async function printDeck(slides: Slides, turn: Turn, id: string): Promise
   return deck ? (await import('./make-slides')).printDeck(deck, contextOf(slides, turn)) : null
 }
 
+/** Of the user's templates and PDFs, the model is told the newest. */
+const mostListed = 6
+
 function contextOf(slides: Slides, turn: Turn): SlidesContext {
   const { request, media, signal } = turn
   return {
     ...slides,
     index: media,
     decks: decksOf(turn),
-    templates: latestSent(request.templates, 't'),
-    pdfs: latestSent(request.pdfs, 'f'),
+    // A call may bring one along from an open folder.
+    get templates() {
+      const templates = media.items.filter(({ kind }) => kind === 'template')
+      return templates.map(({ id, ref, name = '' }) => ({ id, ref, name })).slice(-mostListed)
+    },
+    pdfs: (request.pdfs ?? []).slice(-mostListed),
     signal,
     look: request.power?.see ? 'full' : request.vision ? 'compact' : null,
   }

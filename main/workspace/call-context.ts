@@ -54,9 +54,8 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     async fileOfChat(id) {
       const result = id === 'result' ? resultOf(turn) : null
       if (result) return result
-      const { pdfs = [], templates = [], documents = [], tables = [] } = turn.request
-      const papers = [...pdfs, ...templates]
-      const sent = turn.media.find(id) ?? papers.findLast(file => file.id === id) ?? lastNamed(papers, id)
+      const { pdfs = [], documents = [], tables = [] } = turn.request
+      const sent = turn.media.find(id) ?? pdfs.findLast(file => file.id === id) ?? lastNamed(pdfs, id)
       const named = lastNamed([...documents, ...tables], id)
       const made = named ?? madeFilesOf(turn).find(file => file.id === id)
       const deck = slides?.deckOf(turn, id)

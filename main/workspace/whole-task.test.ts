@@ -252,7 +252,7 @@ test.each([true, false])('a picture of the folder is seen by a model that sees: 
 })
 
 test('a picture of the folder can be named where an id belongs, and belongs to the conversation from then on', async () => {
-  const space = new Workspace({ 'trip/cat.png': 'cat', 'cat.srt': '', 'data/settings.json': '{}' })
+  const space = new Workspace({ 'trip/cat.png': 'cat', 'cat.srt': '', '公司.pptx': '', 'data/settings.json': '{}' })
   const given: unknown[] = []
   const show = familyOf(
     {
@@ -269,17 +269,25 @@ test('a picture of the folder can be named where an id belongs, and belongs to t
     html: '<img src="trip/cat.png"><p style="background: url(trip/cat.png)">',
     refs: ['no.png'],
   }
-  const film = { src: 'no.mp4', subtitles: 'cat.srt' }
+  const film = { src: 'no.mp4', subtitles: 'cat.srt', template: '公司.pptx' }
   const calls = [cat, film].map(args => `#call show ${JSON.stringify(args)}`)
   const script = [...calls, '#call show {"logo": "../out.png"} #then #say Done.']
   const { chat, cards } = await work(space, script, 'ask', false, [show])
   expect(given).toEqual([
     { image: 'i1', title: 'trip/cat.png', html: '<img src="i1"><p style="background: url(i1)">', refs: ['no.png'] },
-    { src: 'no.mp4', subtitles: 's1' },
+    { src: 'no.mp4', subtitles: 's1', template: 't1' },
   ])
   expect(cards).toMatchObject([
     { ok: true, meta: { brought: [{ id: 'i1', from: 'folder' }] } },
-    { ok: true, meta: { brought: [{ id: 's1', kind: 'subs' }] } },
+    {
+      ok: true,
+      meta: {
+        brought: [
+          { id: 's1', kind: 'subs' },
+          { id: 't1', name: '公司.pptx' },
+        ],
+      },
+    },
     { ok: false },
   ])
   const [, ref = ''] = /"ref":"([^"]+)"/.exec(JSON.stringify(cards[0])) ?? []

@@ -43,11 +43,10 @@ export interface ChatRequest {
   /** Present when a tool server is switched on; `loaded` names the server tools used lately. */
   mcp?: { loaded: string[] }
   skills?: boolean
-  /** The conversation's pictures, videos, sounds and subtitles. */
+  /** The conversation's pictures, videos, sounds, subtitles and templates. */
   media?: MediaItem[]
   decks?: DeckRecord[]
   files?: MadeFile[]
-  templates?: TemplateRef[]
   pdfs?: PdfEntry[]
   /** The tables and Word files the user sent. */
   tables?: SentFile[]
@@ -129,15 +128,6 @@ export interface SentFile {
   name: string
   /** Its address. */
   src: string
-}
-
-/** A PowerPoint file the user sent, to be used as a template. */
-export interface TemplateRef {
-  /** "t" and a number. */
-  id: string
-  /** Address of the stored file. */
-  ref: string
-  name: string
 }
 
 /** A PDF the user sent. */

@@ -1,8 +1,11 @@
-/** A picture, video, sound or subtitle file of a conversation, under the short name by which the model calls it. */
+/**
+ * A picture, video, sound or subtitle file of a conversation, or a PowerPoint file in whose look decks can be made, under the
+ * short name by which the model calls it.
+ */
 export interface MediaItem {
-  /** "v", "a", "i" or "s" and a number counted from 1 for each letter. */
+  /** A letter and a number counted from 1 for each letter. */
   id: string
-  kind: 'video' | 'audio' | 'image' | 'subs'
+  kind: 'video' | 'audio' | 'image' | 'subs' | 'template'
   /** Address or path; empty while the media is being made and after that failed. */
   ref: string
   name?: string
@@ -26,6 +29,15 @@ export interface MediaItem {
   /** What a figure was drawn with: its code and settings. */
   args?: Record<string, unknown>
   undone?: boolean
+}
+
+/** With which their ids begin. */
+export const mediaLetters: Record<MediaItem['kind'], string> = {
+  video: 'v',
+  audio: 'a',
+  image: 'i',
+  subs: 's',
+  template: 't',
 }
 
 /** The media list of one turn, by which every tool finds and names media. Sub-agents share their caller's. */

@@ -7,11 +7,11 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import type { RunningTurn } from '../state/running-turn'
 
 /** Where a call names media. Elsewhere "cat.jpg" may be a word on a slide. */
-const mediaFields = /^(?:src|refs|image|video|photo|logo|background|backdrop|music|subtitles)$/
+const mediaFields = /^(?:src|refs|image|video|photo|logo|background|backdrop|music|subtitles|template)$/
 const mediaInHtml = /((?:src|poster) ?= ?["'] ?|url\(["']?)([^"'<>\s][^"'<>\r\n]{0,299}?)(?=["')])/gi
 
 /**
- * The arguments of a call with ids in place of the pictures, videos, sounds and subtitles that it names by their names or paths.
+ * The arguments of a call with ids in place of the media that it names by their names or paths.
  * Those of the open folders come into the conversation, as if the user had sent them.
  */
 export async function withFolderMedia<Args>(
@@ -39,6 +39,7 @@ export async function withFolderMedia<Args>(
 
 function kindOf(path: string): MediaItem['kind'] | null {
   if (isSubtitleFile(path)) return 'subs'
+  if (fileKind(path) === 'pptx') return 'template'
   return ['photo', 'drawing'].includes(fileKind(path) ?? '') ? 'image' : mediaKindOf(path)
 }
 

@@ -1,8 +1,6 @@
 import { oneLine } from '../../../shared/basics/values'
-import type { MediaIndex, MediaItem } from '../../../shared/media/media-item'
+import { type MediaIndex, type MediaItem, mediaLetters } from '../../../shared/media/media-item'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
-
-const letters: Record<MediaItem['kind'], string> = { video: 'v', audio: 'a', image: 'i', subs: 's' }
 
 /** The media list of one turn. It starts with what the conversation has and grows with what tools make. */
 export class MediaList implements MediaIndex {
@@ -20,7 +18,7 @@ export class MediaList implements MediaIndex {
     return (
       usable.find(item => item.id.toLowerCase() === id) ??
       usable.find(item => item.ref === wanted) ??
-      usable.find(item => item.name === wanted) ??
+      usable.findLast(item => item.name === wanted) ??
       null
     )
   }
@@ -30,7 +28,7 @@ export class MediaList implements MediaIndex {
   }
 
   add(item: Omit<MediaItem, 'id'>): MediaItem {
-    const letter = letters[item.kind]
+    const letter = mediaLetters[item.kind]
     const numbers = this.items.filter(({ id }) => id.startsWith(letter)).map(({ id }) => Number(id.slice(1)) || 0)
     const added = { ...item, id: `${letter}${Math.max(0, ...numbers) + 1}` }
     this.items.push(added)
@@ -38,9 +36,9 @@ export class MediaList implements MediaIndex {
   }
 }
 
-/** Tells the model what there is and how to refer to it. */
+/** Tells the model what there is and how to refer to it. Templates are only of use with what is told of their pages. */
 export function mediaListText(items: readonly MediaItem[]): string {
-  const lines = items.filter(item => !item.failed).map(lineOf)
+  const lines = items.filter(item => !item.failed && item.kind !== 'template').map(lineOf)
   if (lines.length === 0) {
     return 'There are no videos, sounds or pictures in this conversation yet: the user can attach some, or generate them.'
   }
@@ -55,6 +53,7 @@ export const kindWords: Record<MediaItem['kind'], string> = {
   audio: 'sound',
   image: 'picture',
   subs: 'subtitles',
+  template: 'a PowerPoint file',
 }
 
 const sourceWords: Record<MediaItem['from'], string> = {

@@ -1,8 +1,7 @@
 import { shape } from '../../../shared/basics/shape'
 import { isRecord, oneOf } from '../../../shared/basics/values'
-import type { TemplateRef } from '../../../shared/chat/chat'
 import { type DeckSpec, type DeckStyle, slideTransitions, themeNames, titleLooks } from '../../../shared/slides/deck'
-import { findSentFile, sentFilesText } from '../sent-files'
+import { findSentFile, type SentFile, sentFilesText } from '../sent-files'
 import { compact, type Fields, given, present, textField, textOf } from './fields'
 import { hexColor } from './paint'
 import type { MediaCheck } from './place'
@@ -13,7 +12,7 @@ export type DeckLook = Partial<Omit<DeckSpec, 'slides'>>
 /** Holds only what was given. */
 export function normalizeDeckLook(
   args: Fields,
-  templates: readonly TemplateRef[],
+  templates: readonly SentFile[],
   media: MediaCheck,
   errors: string[],
 ): DeckLook {
@@ -53,14 +52,12 @@ function normalizeDeckStyle(written: unknown, media: MediaCheck, errors: string[
 }
 
 /** The template's address, or nothing. */
-function templateNamed(name: string, templates: readonly TemplateRef[], errors: string[]): string {
+function templateNamed(name: string, templates: readonly SentFile[], errors: string[]): string {
   if (/^(none|null|no|false)$/i.test(name)) return ''
   const found = findSentFile(templates, name)
   if (found) return found.ref
   const sent =
-    templates.length > 0
-      ? sentFilesText(templates)
-      : 'there is none — ask the user to send their template as a .pptx file'
-  errors.push(`template: "${name}" is not a PowerPoint file the user sent (${sent})`)
+    templates.length > 0 ? sentFilesText(templates) : 'there is none — ask the user for their template as a .pptx file'
+  errors.push(`template: "${name}" is not a PowerPoint file the user sent or has in an open folder (${sent})`)
   return ''
 }

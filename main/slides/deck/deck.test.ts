@@ -116,7 +116,10 @@ test.each<[Record<string, unknown>, string]>([
   [{ slides: one, logo: 'v1' }, 'logo: "v1" is not a picture in this conversation (the pictures: i1, i4)'],
   [{ slides: one, logo: 'i3' }, 'logo: i3 is still being made'],
   [{ slides: one, style: { backdrop: '@I4' } }, 'style backdrop: the file of i4 is gone'],
-  [{ slides: one, template: 't2' }, 'template: "t2" is not a PowerPoint file the user sent (they sent: t1 "lab.pptx")'],
+  [
+    { slides: one, template: 't2' },
+    'template: "t2" is not a PowerPoint file the user sent or has in an open folder (they sent: t1 "lab.pptx")',
+  ],
   [{ from: 'd9', title: 'x' }, 'there is no deck "d9" (the decks: d1, d2, d3)'],
   [{ from: 'd3', title: 'x' }, "the deck d3 can't be read any more"],
   [{ from: 'd2', title: 'x' }, 'logo: i2 was taken back by the user'],

@@ -1,6 +1,7 @@
-import type { DeckRecord, TemplateRef } from '../../../shared/chat/chat'
+import type { DeckRecord } from '../../../shared/chat/chat'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import { translate } from '../../../shared/texts/translate'
+import type { SentFile } from '../sent-files'
 import { type DeckLook, normalizeDeckLook } from './deck-look'
 import { applyEdits, readEdits } from './edits'
 import { compact, type Fields, listOf, textField } from './fields'
@@ -10,7 +11,7 @@ import { type LeftOutSlide, SlideList } from './slide-list'
 /** What a call may refer to. */
 export interface DeckSources {
   decks: readonly DeckRecord[]
-  templates: readonly TemplateRef[]
+  templates: readonly SentFile[]
   media: MediaCheck
   readDeck(record: DeckRecord): Promise<DeckSpec | null>
   /** The page of a deck in that template, if any. */

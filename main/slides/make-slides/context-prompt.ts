@@ -1,10 +1,10 @@
 import { lookUp } from '../../../shared/basics/look-up'
 import { messageOf, oneLine } from '../../../shared/basics/values'
-import type { TemplateRef } from '../../../shared/chat/chat'
 import type { MediaItem } from '../../../shared/media/media-item'
 import { readDeckSpec } from '../deck/deck-file'
 import { deckableMedia, styleReferences } from '../deck/deck-media'
 import { describeTemplate, loadPptxTemplate } from '../pptx'
+import type { SentFile } from '../sent-files'
 import type { SlidesContext } from '../tool-context'
 import { SeenTemplates } from './seen-templates'
 import { describePages, pagesOf } from './template-pages'
@@ -84,9 +84,12 @@ function adviceSection(media: MediaItem[], references: MediaItem[], lookSkill: s
 
 const facts = new SeenTemplates((window, template) => window.queueSlidesJob('template:facts', { template }))
 
-async function templateSection({ templates, attachments, window }: Sources, withDecks: boolean): Promise<string> {
+export async function templateSection(
+  { templates, attachments, window }: Sources,
+  withDecks: boolean,
+): Promise<string> {
   if (templates.length === 0) return ''
-  const lineOf = async (template: TemplateRef) => {
+  const lineOf = async (template: SentFile) => {
     try {
       const loaded = await loadPptxTemplate(template, { attachments })
       const seen = withDecks ? await facts.see(template, { attachments, window }, 30_000) : null
@@ -97,7 +100,7 @@ async function templateSection({ templates, attachments, window }: Sources, with
     }
   }
   return [
-    'PowerPoint files the user sent — to make a deck in one (on its own pages, in its colours and typefaces), give make_slides template: its id:',
+    'PowerPoint files of the user — to make a deck in one (on its own pages, in its colours and typefaces), give make_slides template: its id:',
     ...(await Promise.all(templates.map(lineOf))),
   ].join('\n')
 }

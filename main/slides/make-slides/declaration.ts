@@ -88,7 +88,7 @@ export const makeSlidesToolDef = functionTool('make_slides', description, {
     "How every slide comes in: fade (subtle, good for most), push, morph (PowerPoint's smooth transition, 平滑, between similar slides), none (default).",
   ),
   template: text(
-    'A PowerPoint file the user sent, by its id (t1): the deck is made in it — on its own pages, in its colours and typefaces. Use it whenever the user gives a template or asks for the look of a file they sent. Then give footer only where each of its slides names its talk or event. "none" stops using one.',
+    'A PowerPoint file the user sent, by its id (t1), or one in an open folder, by its path: the deck is made in it — on its own pages, in its colours and typefaces. Use it whenever the user gives a template or asks for the look of a file they sent. Then give footer only where each of its slides names its talk or event. "none" stops using one.',
   ),
   fixedWords: {
     ...anyFields,

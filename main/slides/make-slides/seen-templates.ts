@@ -1,8 +1,8 @@
-import type { TemplateRef } from '../../../shared/chat/chat'
 import { within } from '../../../shared/pacing/within'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { log } from '../../shell'
 import { loadPptxTemplate } from '../pptx'
+import type { SentFile } from '../sent-files'
 import type { SlidesContext } from '../tool-context'
 import { lightParts } from '../window/pictures'
 import type { SlidesWindow } from '../window/slides-window'
@@ -18,7 +18,7 @@ export class SeenTemplates<Seen> {
   constructor(private readonly look: (window: SlidesWindow, parts: TemplateParts) => Promise<Seen | null>) {}
 
   /** Null: it can't be drawn, or not in time. One that comes late is there for the next question. */
-  see(template: TemplateRef, sources: TemplateSources, limitMs: number): Promise<Seen | null> {
+  see(template: SentFile, sources: TemplateSources, limitMs: number): Promise<Seen | null> {
     const known = this.seen.get(template.ref)
     const seeing = known ?? this.open(template, sources)
     if (!known) this.seen.set(template.ref, seeing)
@@ -26,7 +26,7 @@ export class SeenTemplates<Seen> {
     return within(limitMs, seeing, () => null)
   }
 
-  private async open(template: TemplateRef, { window, attachments }: TemplateSources): Promise<Seen | null> {
+  private async open(template: SentFile, { window, attachments }: TemplateSources): Promise<Seen | null> {
     try {
       // The window opens meanwhile.
       const [{ parts }] = await Promise.all([loadPptxTemplate(template, { attachments }), window.use(async () => {})])

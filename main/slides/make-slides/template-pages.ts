@@ -1,12 +1,12 @@
 import { ellipsize, oneLine } from '../../../shared/basics/values'
-import type { TemplateRef } from '../../../shared/chat/chat'
 import type { PagePlace, TemplatePage } from '../../../shared/slides/template-pages'
+import type { SentFile } from '../sent-files'
 import { SeenTemplates, type TemplateSources } from './seen-templates'
 
 const lists = new SeenTemplates((window, template) => window.queueSlidesJob('template:pages', { template }))
 
 /** None of a template that can't be drawn. */
-export const pagesOf = async (template: TemplateRef, sources: TemplateSources): Promise<TemplatePage[]> =>
+export const pagesOf = async (template: SentFile, sources: TemplateSources): Promise<TemplatePage[]> =>
   (await lists.see(template, sources, 60_000)) ?? []
 
 /** For the model: one line for each page, after what to do with them. */

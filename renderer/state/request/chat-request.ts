@@ -31,7 +31,6 @@ import {
   pdfAttachments,
   sentDocuments,
   sentTables,
-  slideTemplates,
 } from './media-catalogue'
 import { projectPrompt } from './system-prompt'
 import type { TurnFlags } from './turn-flags'
@@ -164,7 +163,6 @@ function chatFields(
     media: collectMediaCatalogue(history),
     decks: collectSlideDecks(history),
     files: collectMadeFiles(history),
-    templates: slideTemplates(history),
     pdfs: pdfAttachments(history),
     tables: sentTables(history),
     documents: sentDocuments(history),

@@ -49,13 +49,16 @@ const ids = (messages: Message[]) => collectMediaCatalogue(messages).map(({ id }
 test('media keep their numbers, failed ones too, and new ones go on from what a tool has numbered', () => {
   const jobs: GenJob[] = [{ status: 'done', src: '1' }, { status: 'error' }, { status: 'running' }]
   const figure = tool({ kind: 'draw', id: 'i7', src: 'figure.png' }, { args: '{"svg":"<svg/>"}' })
-  const brought = [{ id: 'i6', kind: 'image', ref: 'cat.png', name: 'cat.png', from: 'folder' }]
+  const brought = [
+    { id: 'i6', kind: 'image', ref: 'cat.png', name: 'cat.png', from: 'folder' },
+    { id: 't1', kind: 'template', ref: 'ours.pptx', name: 'ours.pptx', from: 'folder' },
+  ]
   const messages = [
     sent('in this style', 'a.png', 'b.png'),
     answered(made(...jobs), tool({ kind: 'slides', error: 'no', brought }), figure),
-    sent('and', 'c.svg', 'v.mp4', 'v.srt'),
+    sent('and', 'c.svg', 'v.mp4', 'v.srt', 'new.potx'),
   ]
-  expect(ids(messages)).toEqual(['i1', 'i2', 'i3', 'i4', 'i5', 'i6', 'i7', 'i8', 'v1', 's1'])
+  expect(ids(messages)).toEqual(['i1', 'i2', 'i3', 'i4', 'i5', 'i6', 't1', 'i7', 'i8', 'v1', 's1', 't2'])
   expect(collectMediaCatalogue(messages)).toMatchObject([
     { look: true },
     { look: true },
@@ -63,10 +66,12 @@ test('media keep their numbers, failed ones too, and new ones go on from what a 
     { ref: '', failed: true },
     { ref: '', pending: true },
     { from: 'folder', name: 'cat.png' },
+    { from: 'folder', name: 'ours.pptx' },
     { from: 'draw', args: { svg: '<svg/>' } },
     { from: 'user', kind: 'image' },
     { from: 'user' },
     { from: 'user', kind: 'subs' },
+    { from: 'user', kind: 'template' },
   ])
 })
 

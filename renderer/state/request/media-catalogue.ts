@@ -1,5 +1,5 @@
 import { asText, fieldsOf, jsonIn, listOf } from '../../../shared/basics/values'
-import type { DeckRecord, MadeFile, PdfEntry, SentFile, TemplateRef } from '../../../shared/chat/chat'
+import type { DeckRecord, MadeFile, PdfEntry, SentFile } from '../../../shared/chat/chat'
 import {
   type Attachment,
   activeVariant,
@@ -11,7 +11,7 @@ import {
 } from '../../../shared/chat/conversation'
 import { type GenPart, promptStart } from '../../../shared/chat/generation'
 import { fileFacts, fileKind } from '../../../shared/formats/file-kinds'
-import type { MediaItem } from '../../../shared/media/media-item'
+import { type MediaItem, mediaLetters } from '../../../shared/media/media-item'
 import { isSubtitleFile } from '../../../shared/media/srt'
 import type { ToolMeta } from '../../../shared/tools/tool'
 import type {
@@ -28,7 +28,7 @@ import { fromStep } from './from-step'
 type NewItem = Omit<MediaItem, 'id'>
 
 /**
- * Every picture, video, sound and subtitle file of a conversation, numbered so that the model can name them. The numbers
+ * Every picture, video, sound, subtitle file and template of a conversation, numbered so that the model can name them. The numbers
  * hold from turn to turn: what failed keeps its own, and what a tool has numbered is taken over.
  */
 export function collectMediaCatalogue(messages: Message[]): MediaItem[] {
@@ -49,8 +49,6 @@ export function collectMediaCatalogue(messages: Message[]): MediaItem[] {
   return catalogue.items
 }
 
-const letters = { video: 'v', audio: 'a', image: 'i', subs: 's' }
-
 class Catalogue {
   readonly items: MediaItem[] = []
   /** Highest number so far, by letter. */
@@ -58,17 +56,17 @@ class Catalogue {
 
   /** Without an id the item gets the next one of its kind. */
   add(item: NewItem, id = this.nextId(item.kind)): void {
-    const [, letter, number] = /^([vais])(\d+)$/.exec(id) ?? []
+    const [, letter, number] = /^([a-z])(\d+)$/.exec(id) ?? []
     if (letter) this.counts.set(letter, Math.max(this.counts.get(letter) ?? 0, Number(number)))
     // Older conversations gave subtitles and drawings that were sent no number, and theirs to the first that were made.
     const sent = this.items.find(earlier => earlier.id === id && earlier.from === 'user')
     if (sent) sent.id = this.nextId(sent.kind)
     this.items.push({ id, ...item })
-    if (sent) this.counts.set(letters[sent.kind], Number(sent.id.slice(1)))
+    if (sent) this.counts.set(mediaLetters[sent.kind], Number(sent.id.slice(1)))
   }
 
   private nextId(kind: MediaItem['kind']): string {
-    return `${letters[kind]}${(this.counts.get(letters[kind]) ?? 0) + 1}`
+    return `${mediaLetters[kind]}${(this.counts.get(mediaLetters[kind]) ?? 0) + 1}`
   }
 
   idOf(ref: string | undefined): string | undefined {
@@ -80,10 +78,16 @@ class Catalogue {
 const styleReferencePattern =
   /参考(?!文献|资料|值|范围|人群|组|基因|序列)|风格|样式|模板|版式|配色|照着|仿照|模仿|类似|像这|同款|\b(style|looks? like|similar|reference(?! (list|number|population|group|value|range|genome|sequence|level|line)s?\b)|template|inspired by)\b/i
 
+function kindByName(name: string): MediaItem['kind'] | undefined {
+  if (isSubtitleFile(name)) return 'subs'
+  if (fileKind(name) === 'pptx') return 'template'
+  return /\.svg$/i.test(name) ? 'image' : undefined // models read drawings as text, too
+}
+
 function sentMedia({ text, attachments = [] }: SentMessage): NewItem[] {
   const look = styleReferencePattern.test(text)
   return attachments.flatMap(({ kind: sort, file, name, facts }) => {
-    const kind = isSubtitleFile(name) ? 'subs' : /\.svg$/i.test(name) ? 'image' : sort // models read drawings as text, too
+    const kind = kindByName(name) ?? sort
     return file && kind !== 'file'
       ? [
           {
@@ -165,15 +169,6 @@ function cardsOf<Meta extends ToolMeta>(messages: Message[], kind: Meta['kind'])
       return meta && !meta.error ? [meta] : []
     }),
   )
-}
-
-/** PowerPoint files the user sent: "t1", "t2", … */
-export function slideTemplates(messages: Message[]): TemplateRef[] {
-  return sentFiles(messages, name => fileKind(name) === 'pptx').map(({ file, name }, i) => ({
-    id: `t${i + 1}`,
-    ref: attachmentUrl(file),
-    name,
-  }))
 }
 
 /** PDFs the user sent: "f1", "f2", … */

@@ -17,9 +17,10 @@ export const hasOwnWordFile = ({ request: { documents = [] } }: Turn) =>
 export function offersFiles(turn: Turn): boolean {
   if (!turn.mayChange) return false
   if (madeFilesOf(turn).length > 0) return true
-  const { documents = [], templates = [] } = turn.request
   // What is in a mail can be given out, and a deck changed.
-  const holdsFiles = [...documents, ...templates].some(({ name }) => ['mail', 'pptx'].includes(fileKind(name) ?? ''))
+  const holdsFiles =
+    turn.request.documents?.some(({ name }) => fileKind(name) === 'mail') ||
+    turn.media.items.some(({ kind }) => kind === 'template')
   return turn.roots.length === 0 && (holdsFiles || turn.needs.has('files') || fileIntentPattern.test(turn.question))
 }
 
