@@ -28,8 +28,8 @@ import { fromStep } from './from-step'
 type NewItem = Omit<MediaItem, 'id'>
 
 /**
- * Every picture, video, sound, subtitle file and template of a conversation, numbered so that the model can name them. The numbers
- * hold from turn to turn: what failed keeps its own, and what a tool has numbered is taken over.
+ * Every picture, video, sound, subtitle file and template of a conversation, numbered so that the model can name them. The
+ * numbers hold from turn to turn: what failed keeps its own, and what a tool has numbered is taken over.
  */
 export function collectMediaCatalogue(messages: Message[]): MediaItem[] {
   const catalogue = new Catalogue()
