@@ -109,6 +109,8 @@ export interface CommandMeta {
   description?: string
   /** The files that it has overwritten, each with the copy taken before. */
   changes?: RewindEntry[]
+  /** Others that it has changed or deleted, but that were too much to copy. Of very many, the first paths. */
+  lost?: { count: number; paths: string[] }
   /** Set by the page once the user took these changes back. */
   undone?: boolean
   /** Null: killed or never started; absent while it runs. */

@@ -67,8 +67,8 @@ export async function programsNamedIn(folder: string, above: readonly string[] =
 }
 
 /**
- * The files and folders of which git has not stored what they hold now, those that it knows first. Null when it can't tell.
- * Only for a folder that names no programs: git would run them.
+ * The files and folders of which git has not stored what they hold now, or that they are gone. Those that it knows come
+ * first. Null when it can't tell. Only for a folder that names no programs: git would run them.
  */
 export async function notStored(folder: string, asked: readonly string[]): Promise<string[] | null> {
   const plain = ['--no-optional-locks', '-c', 'core.fsmonitor=false', 'status', '--porcelain', '-z']
@@ -78,13 +78,8 @@ export async function notStored(folder: string, asked: readonly string[]): Promi
     runGit([...plain, ...only, ...asked.map(word => word.replaceAll(anything, someName))], folder),
   ])
   if (!top.ok || !status.ok) return null
-  const entries = status.out.split('\0').filter(entry => entry !== '' && entry[1] !== 'D')
+  const entries = status.out.split('\0').filter(Boolean)
   return entries.map(entry => resolve(folder, top.out.trim(), entry.slice(3)))
-}
-
-/** The same of all that a repository holds. */
-export async function notStoredAround(folder: string): Promise<string[] | null> {
-  return (await programsNamedIn(folder)).length === 0 ? notStored(folder, ['--', ':/']) : null
 }
 
 /** For a look at a repository, git also looks at those within it, each with its own settings. */

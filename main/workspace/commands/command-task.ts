@@ -129,13 +129,14 @@ class CommandTask {
 
   private get card(): CommandMeta {
     const { command, cwd, description, overwritten } = this.request
-    const { changes = [] } = overwritten ?? {}
+    const { changes = [], lost = [] } = overwritten ?? {}
     return {
       kind: 'cmd',
       command,
       cwd,
       ...(description && { description }),
       ...(changes.length > 0 && { changes }),
+      ...(lost.length > 0 && { lost: { count: lost.length, paths: lost.slice(0, 20) } }),
     }
   }
 

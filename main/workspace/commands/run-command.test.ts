@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, renameSync, symlinkSync, truncateSync } from 'node:fs'
+import { chmodSync, existsSync, readdirSync, renameSync, statSync, symlinkSync, truncateSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 import type { CommandMeta } from '../../../shared/workspace'
@@ -205,34 +205,89 @@ test.skipIf(lacks.shell)('to learn what git would throw away runs no program tha
 })
 
 test.skipIf(lacks.shell)(
-  'what the chat’s commands have left is not copied again, what the user has changed is',
+  'to overwrite what the chat’s commands have left, nobody is asked, however large it is',
   async () => {
-    const space = new Workspace({ 'notes.md': 'mine' })
-    const { run, undoing } = chatIn(space)
-    const write = (text: string) => run(`echo ${text} > notes.md`)
-    const first = await write('one')
-    expect([first.length, await write('two'), await run('echo x > made'), await run('echo y > made')]).toEqual([
-      1,
-      [],
-      [],
-      [],
-    ])
-    space.write('notes.md', 'mine again')
-    const second = await write('three')
-    expect(second).toHaveLength(1)
-    // Only moved, or left alone by a command that failed, it is still the user's.
-    space.write('same.md', 'mine')
-    await run('mv missing same.md')
-    expect(await run('echo x > same.md')).toHaveLength(1)
-    space.write('notes.md', 'moved')
-    await run('mv notes.md other.md')
-    const third = await run('echo x > other.md')
-    await rewindFiles(third, undoing)
-    expect(space.read('other.md')).toBe('moved')
-    await rewindFiles([...first, ...second], undoing)
-    expect(space.read('notes.md')).toBe('mine')
+    const space = new Workspace({ 'mine.bin': '' })
+    const { run } = chatIn(space)
+    truncateSync(space.path('mine.bin'), 600 * 1024 * 1024)
+    await run('head -c 600000000 /dev/zero > made.bin')
+    await run('echo x > made.bin')
+    expect(space.asked).toHaveLength(0)
+    await run('mv mine.bin moved.bin')
+    await run('echo x > moved.bin')
+    expect(space.asked).toHaveLength(1)
   },
 )
+
+test.skipIf(lacks.shell)(
+  'each command tells all files that it has changed, whoever had changed them before, and they go back to how they were',
+  async () => {
+    const files = { 'a.txt': 'a0', 'b.txt': 'b0', 'run.sh': 's0', '.env': 'e0', 'dist/c.txt': 'c0' }
+    const names = Object.keys(files)
+    const space = new Workspace({ ...files, '.gitignore': '.env\ndist\n' })
+    chmodSync(space.path('run.sh'), 0o755)
+    commitAll(space)
+    const { run, undoing } = chatIn(space)
+    const now = () => names.map(name => existsSync(space.path(name)) && space.read(name))
+    const write = (...files: string[]) =>
+      `node -e '${files.map((name, i) => `fs.writeFileSync("${name}", "${name}" + Date.now() + ${i})`).join(';')}'`
+    const steps: [line: string, changed: string[]][] = [
+      [write('a.txt'), ['a.txt']],
+      [write('a.txt', 'b.txt', '.env'), ['.env', 'a.txt', 'b.txt']],
+      ['echo 1 > dist/c.txt', [join('dist', 'c.txt')]],
+      ['echo 2 > dist/c.txt', [join('dist', 'c.txt')]],
+      [`node -e 'fs.rmSync("run.sh")'`, ['run.sh']],
+      ['cat a.txt; git status', []],
+    ]
+    const done: [Awaited<ReturnType<typeof run>>, unknown][] = []
+    for (const [line, changed] of steps) {
+      const before = now()
+      const changes = await run(line)
+      expect([line, changes.map(({ path }) => relative(space.root, path)).sort()]).toEqual([line, changed])
+      done.push([changes, before])
+    }
+    for (const [changes, before] of done.toReversed()) {
+      for (const change of changes) await undoFileChange({ kind: 'fs', ...change }, undoing)
+      expect(now()).toEqual(before)
+    }
+    if (process.platform !== 'win32') expect(statSync(space.path('run.sh')).mode & 0o111).not.toBe(0)
+  },
+)
+
+test.skipIf(lacks.shell)('what a commit or another branch has changed is left to git', async () => {
+  const space = new Workspace({ 'a.txt': 'a\n', 'b.txt': 'b\n' })
+  commitAll(space)
+  const { run } = chatIn(space, { mode: 'full' })
+  const git = 'git -c user.name=a -c user.email=a'
+  expect(await run(`git checkout -qb other && echo x > new.txt && ${git} rm -q b.txt && ${git} commit -qm b`)).toEqual(
+    [],
+  )
+  const lines = ['git checkout -q -', 'git checkout -q other', 'git reset --soft HEAD~1', 'git mv a.txt c.txt']
+  const told = []
+  for (const line of lines) told.push((await run(line)).map(({ op }) => op))
+  expect(told).toEqual([[], [], [], ['move']])
+})
+
+test.skipIf(lacks.shell)('what the user has changed since a command is copied before the next one', async () => {
+  const space = new Workspace({ 'notes.md': 'mine' })
+  const { run, undoing } = chatIn(space)
+  const write = (text: string) => run(`echo ${text} > notes.md`)
+  const first = await write('one')
+  space.write('notes.md', 'mine again')
+  const second = await write('three')
+  expect(second).toHaveLength(1)
+  // Only moved, or left alone by a command that failed, it is still the user's.
+  space.write('same.md', 'mine')
+  await run('mv missing same.md')
+  expect(await run('echo x > same.md')).toHaveLength(1)
+  space.write('notes.md', 'moved')
+  await run('mv notes.md other.md')
+  const third = await run('echo x > other.md')
+  await rewindFiles(third, undoing)
+  expect(space.read('other.md')).toBe('moved')
+  await rewindFiles([...first, ...second], undoing)
+  expect(space.read('notes.md')).toBe('mine')
+})
 
 test.skipIf(lacks.shell)('where no copy can be made, it asks', async () => {
   const space = new Workspace({ 'a.txt': 'a', 'large.bin': '' })

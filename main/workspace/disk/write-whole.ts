@@ -5,7 +5,7 @@
 import { execFile } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
 import { constants, createReadStream, type Stats } from 'node:fs'
-import { type FileHandle, link, lstat, readdir, rename, rm } from 'node:fs/promises'
+import { type FileHandle, link, lstat, readdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { programPath, realPlaceOf } from '../../shell'
@@ -49,7 +49,10 @@ export function overwriteGuarded(
 export async function createGuarded(path: string, roots: readonly string[], content: Content): Promise<void> {
   const place = await realPlaceOf(path)
   return withCopyBeside(place, async copy => {
-    await withGuarded(copy, roots, asNew, file => fill(file, content))
+    await withGuarded(copy, roots, asNew, async file => {
+      if ('file' in content) await file.chmod((await stat(content.file)).mode & 0o777) // a script can be run again
+      await fill(file, content)
+    })
     // Unlike a rename, a link never replaces anything. Some file systems have none.
     await link(copy, place).catch(() => createInPlace(path, roots, content))
   })

@@ -11,22 +11,13 @@ import { markOfChange } from './backups'
 /** Nobody waits for a look at more before a command. */
 const mostItems = 3000
 
-interface Place {
-  backupDir: string
-  /** Versions of files that the chat's commands have made. Their names are not the user's. */
-  left: ReadonlySet<string>
-}
-
 /**
  * Notes what lies in the folders before a command runs. What is called then tells what has been moved or renamed since,
  * by whatever program: the same file, gone from one place and come to another where nothing was.
  */
-export async function watchMoves(
-  folders: readonly string[],
-  { backupDir, left }: Place,
-): Promise<() => Promise<RewindEntry[]>> {
+export async function watchMoves(folders: readonly string[], backupDir: string): Promise<() => Promise<RewindEntry[]>> {
   const before = new Set(await itemsIn(folders))
-  const places = new Map((await versionsOf([...before])).filter(([version]) => !left.has(version)))
+  const places = new Map(await versionsOf([...before]))
   return async () => {
     const come = (await itemsIn(folders)).filter(path => !before.has(path))
     const moves: RewindEntry[] = []

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import type { BigIntStats } from 'node:fs'
 import { access, constants, lstat, readdir, statfs } from 'node:fs/promises'
-import { dirname, join, relative } from 'node:path'
+import { dirname, join, relative, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { fitsPattern } from '../../../shared/basics/fits-pattern'
 import type { RewindEntry } from '../../../shared/workspace'
@@ -15,7 +15,7 @@ import { failureText } from '../failure-text'
 import { skippedFolders } from '../files/search/skipped-folders'
 import { backupFile } from './backups'
 import { watchMoves } from './moved-files'
-import { type Copy, keepSpares } from './spare-copies'
+import { keepSpares, type PlaceNow } from './spare-copies'
 
 /** Nobody waits for the copies of more before a command. */
 const mostFiles = 500
@@ -25,26 +25,32 @@ const nothing = async () => []
 interface Place {
   roots: readonly string[]
   backupDir: string
-  /** Versions of files as this chat's commands have left them. With these, nothing of the user's is lost. */
+  /** Versions of files as this chat's commands have left them. To overwrite these, nobody has to be asked. */
   left: Set<string>
 }
 
+type Copy = RewindEntry & { backup: string }
+
 /**
- * The files that a command overwrites or deletes. They are copied before it runs, so that the user can take that back. Of
- * whole folders, only what isn't too much. Of files that it only moves, the old names are enough. What its line doesn't show
- * is seen when it has ended.
+ * The files that were there before a command and that it changes or deletes, so that the user can take that back. Those that
+ * its line names are copied first: it may run unasked because they can be. Of whole folders, only what isn't too much. Of
+ * files that it only moves, the old names are enough. What its line doesn't show is seen when it has ended.
  */
 export class OverwrittenFiles {
   /** Those that hold something else by now, each with its copy. */
   changes: RewindEntry[] = []
   /** Those that hold nothing any more, which the command may not have been meant to do. */
   emptied: string[] = []
+  /** Those that it has changed or deleted, but that were too much to copy. */
+  lost: string[] = []
   private written: readonly Written[] = []
   private onlyLooks = false
   private found = new Map<string, BigIntStats>()
+  /** Named by the line, too, but made by the chat's commands. */
+  private readonly own = new Set<string>()
   private copies: Copy[] = []
   private movesSince: () => Promise<RewindEntry[]> = nothing
-  private unseenSince: (moves: readonly RewindEntry[]) => Promise<Copy[]> = nothing
+  private unseenSince: (placeNow: PlaceNow) => Promise<RewindEntry[]> = nothing
 
   constructor(private readonly place: Place) {}
 
@@ -64,7 +70,7 @@ export class OverwrittenFiles {
 
   /** All of them, or none when that is too much. */
   private async add(written: readonly Written[]): Promise<boolean> {
-    const search = new Search(this.place, new Map(this.found))
+    const search = new Search(this.place, new Map(this.found), this.own)
     try {
       for (const one of written) await search.follow(one)
       const size = [...search.found.values()].reduce((sum, file) => sum + Number(file.size), 0)
@@ -91,21 +97,27 @@ export class OverwrittenFiles {
     this.changes = this.copies // until more is known
     if (this.onlyLooks) return
     const folders = [cwd, ...this.place.roots]
-    this.unseenSince = await keepSpares(folders, this.place, this.found)
-    this.movesSince = await watchMoves(folders, this.place)
+    this.unseenSince = await keepSpares(folders, this.place, { named: this.own, known: this.found })
+    this.movesSince = await watchMoves(folders, this.place.backupDir)
   }
 
   /** Looks at what has become of them. `isOver`: the command has ended. */
   async look(isOver: boolean): Promise<void> {
     const moves = isOver ? await this.movesSince() : []
-    const unseen = await this.unseenSince(moves)
+    const placeNow = (path: string) => {
+      const moved = moves.find(one => path === one.path || path.startsWith(one.path + sep))
+      return moved?.to ? moved.to + path.slice(moved.path.length) : path
+    }
+    const all = await this.unseenSince(placeNow)
+    const unseen = all.flatMap(({ backup, ...entry }) => (backup ? { ...entry, backup } : []))
+    this.lost = all.flatMap(({ backup, path }) => (backup ? [] : path))
     // By the end of one that goes on, the user may have moved and changed others himself.
     this.movesSince = nothing
     this.unseenSince = nothing
     this.copies = [...this.copies, ...unseen]
     this.written = [...this.written, ...unseen]
     const now = await sideBySide(this.copies, async copy => {
-      const after = await contentHash(copy.path)
+      const after = await contentHash(placeNow(copy.path))
       return after === (await contentHash(copy.backup)) ? [] : [{ ...copy, ...(after !== null && { after }) }]
     })
     this.changes = now.flat()
@@ -120,8 +132,7 @@ export class OverwrittenFiles {
     const isChanged = new Set(this.changes.map(({ path }) => path))
     const same = this.copies.filter(({ path }) => !isChanged.has(path))
     for (const version of await versions(same.map(({ path }) => path))) left.delete(version)
-    const isMoved = new Set(moves.map(({ path }) => path))
-    this.changes = [...this.changes.filter(({ path }) => !isMoved.has(path)), ...moves]
+    this.changes.push(...moves)
   }
 }
 
@@ -140,6 +151,7 @@ class Search {
   constructor(
     private readonly place: Pick<Place, 'roots' | 'left'>,
     readonly found = new Map<string, BigIntStats>(),
+    private readonly own = new Set<string>(),
   ) {}
 
   async follow({ path, from, moves, unpacks, whole }: Written): Promise<void> {
@@ -198,7 +210,8 @@ class Search {
     const isLink = (await lstat(named).catch(() => null))?.isSymbolicLink()
     const path = isLink ? await realPlaceOf(named) : named
     const file = await statOf(path)
-    if (!file?.isFile() || left.has(versionOf(file))) return
+    if (!file?.isFile()) return
+    if (left.has(versionOf(file))) return void this.own.add(path)
     await access(path, constants.R_OK)
     this.found.set(path, file)
     if (this.found.size > mostFiles) throw new Error(`more than ${mostFiles}`)

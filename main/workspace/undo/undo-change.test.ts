@@ -90,7 +90,7 @@ test('an edit is taken back alone for as long as what it wrote still stands, in 
     space.write('a.md', byHand(space.read('a.md')))
     const left = new Set(edits)
     for (const one of order) {
-      expect(await undoIn(space)(changes[one] as FileChangeMeta)).toBe('已撤销这一处修改，之后的改动都还在')
+      expect(await undoIn(space)(changes[one] as FileChangeMeta)).toBe('已撤销这一处修改，文件的其他内容没有动')
       left.delete(edits[one] as [string, string])
       expect(space.read('a.md')).toBe(byHand([...left].reduce((text, edit) => text.replaceAll(...edit), start)))
     }

@@ -63,7 +63,7 @@ const undoContent: Undo = async (change, context) => {
   const others = isOwn ? null : await withOthers(change, backup, current, context)
   if (others) {
     await overwriteGuarded(path, folders, others, current)
-    return translate('已撤销这一处修改，之后的改动都还在')
+    return translate('已撤销这一处修改，文件的其他内容没有动')
   }
   if (await isEarlier(change, backup, backupDir)) return translate('更早的修改已经撤销，这一处也跟着撤掉了')
   if (alone && !isOwn) return ''

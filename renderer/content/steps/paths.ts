@@ -1,3 +1,4 @@
+import { translate } from '../../../shared/texts/translate'
 import { type RendererState, useStore } from '../../state'
 
 /** The last part of a path; the path itself when it has none. */
@@ -45,4 +46,9 @@ export function workspaceFolders({ currentId, cache, settings }: RendererState):
 
 export function useWorkspaceFolders(): string[] {
   return useStore(workspaceFolders)
+}
+
+/** Of many, only how many they are. */
+export function fileNames(paths: string[], count = paths.length): string {
+  return count > 3 ? translate('{0} 个文件', count) : paths.map(baseName).join(translate('、'))
 }

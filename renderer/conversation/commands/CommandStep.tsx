@@ -3,7 +3,7 @@ import { ellipsize } from '../../../shared/basics/values'
 import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { CommandMeta, RewindEntry } from '../../../shared/workspace'
-import { baseName } from '../../content/steps/paths'
+import { fileNames } from '../../content/steps/paths'
 import { Terminal } from '../../content/steps/Terminal'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
@@ -58,8 +58,8 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
 })
 
 function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undefined }) {
-  const { changes = [], undone, exitCode, bg } = meta ?? {}
-  if (changes.length === 0) return null
+  const { changes = [], lost, undone, exitCode, bg } = meta ?? {}
+  if (changes.length === 0 && !lost) return null
   const isKnown = exitCode !== undefined || bg !== undefined // else the program ended before the command
   const deleted = changes.filter(({ to, after }) => isKnown && !to && !after)
   const changed = changes.filter(change => !deleted.includes(change))
@@ -67,7 +67,12 @@ function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undef
     <div className="step-outcome">
       {changed.length > 0 && <p data-tip={pathsOf(changed)}>{translate('改动了 {0}。', namesOf(changed))}</p>}
       {deleted.length > 0 && <p data-tip={pathsOf(deleted)}>{translate('删除了 {0}。', namesOf(deleted))}</p>}
-      {undone ? (
+      {lost && (
+        <p data-tip={lost.paths.join('\n')}>
+          {translate('也改动或删除了 {0}，之前没能留下备份，不能恢复。', fileNames(lost.paths, lost.count))}
+        </p>
+      )}
+      {changes.length === 0 ? null : undone ? (
         <span className="tag step-undo">{translate('文件已恢复')}</span>
       ) : (
         <UndoChangeButton part={part} changes={changes.map(change => ({ kind: 'fs', ...change }))} />
@@ -78,10 +83,7 @@ function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undef
 
 const pathsOf = (changes: RewindEntry[]) => changes.map(({ path, to }) => (to ? `${path} → ${to}` : path)).join('\n')
 
-function namesOf(changes: RewindEntry[]): string {
-  if (changes.length > 3) return translate('{0} 个文件', changes.length)
-  return changes.map(({ path }) => baseName(path)).join(translate('、'))
-}
+const namesOf = (changes: RewindEntry[]) => fileNames(changes.map(({ path }) => path))
 
 function socketAddress({ ws }: Record<string, unknown>): string {
   return ws !== null && typeof ws === 'object' ? textArg({ ...ws }, 'url') : ''

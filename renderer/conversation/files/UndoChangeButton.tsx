@@ -1,12 +1,16 @@
 import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import type { CommandMeta, FileChangeMeta } from '../../../shared/workspace'
+import { fileNames } from '../../content/steps/paths'
 import { UndoButton } from '../../content/steps/UndoButton'
 import { askConfirm, closePreviewOf, ipcClient, keepUndone, markFileChangeUndone, showToast } from '../../state'
 
-const wholeFile = () => ({
+const wholeFiles = (paths: string[]) => ({
   title: translate('之后的改动也一起撤掉？'),
-  message: translate('这个文件之后又改过，也许是你自己改的。这一处不能单独撤销，整个文件会回到它之前的样子。'),
+  message: translate(
+    '{0} 之后又改过，也许是你自己改的。这一处不能单独撤销，整个文件会回到它之前的样子。',
+    fileNames(paths),
+  ),
   okText: translate('全部撤掉'),
 })
 
@@ -17,12 +21,19 @@ export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: F
     const [only, ...others] = changes
     // A command that changed several has no card for each.
     const versionOf = (path = '') => (others.length === 0 && path ? ipcClient.fileVersion(path) : null)
-    const replaced = await versionOf(only?.path) // the user may have worked on it
-    const hasLater = only?.backup && replaced !== null && replaced !== only.after
-    const alone = hasLater ? await ipcClient.undoChange(only, true) : ''
-    if (alone) told.add(alone)
-    else if (hasLater && !(await askConfirm(wholeFile()))) return
-    for (const change of alone ? [] : changes.toReversed()) {
+    const replaced = await versionOf(only?.path)
+    const left: FileChangeMeta[] = []
+    const changedSince: string[] = [] // the user may have worked on these
+    for (const change of changes) {
+      const now = change.backup ? await ipcClient.fileVersion(change.path) : null
+      const hasLater = now !== null && now !== change.after
+      const alone = hasLater ? await ipcClient.undoChange(change, true) : ''
+      if (alone) told.add(alone)
+      else left.push(change)
+      if (hasLater && !alone) changedSince.push(change.path)
+    }
+    if (changedSince.length > 0 && !(await askConfirm(wholeFiles(changedSince)))) return
+    for (const change of left.toReversed()) {
       told.add(await ipcClient.undoChange(change))
       closePreviewOf(change.op === 'move' ? (change.to ?? '') : change.created ? change.path : '')
     }
