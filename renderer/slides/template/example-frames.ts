@@ -14,6 +14,9 @@ const endWords = /谢|thank|批评指正|敬请|q\s*&\s*a|questions/i
 const contentsWords = /目录|contents|outline|agenda/i
 const sectionNumber = /^((part|chapter|section)?\s*0?\d{1,2}|第\s*[\d一二三四五六七八九十]{1,3}\s*(部分|章|节|篇))$/i
 
+/** A title, and lines for who speaks, where and when. */
+const mostOnCover = 6
+
 export type Examples = Partial<Record<'cover' | 'content' | 'section' | 'end', ExampleSlide>>
 
 export function chooseExamples(slides: ExampleSlide[]): Examples {
@@ -37,7 +40,7 @@ export function chooseExamples(slides: ExampleSlide[]): Examples {
   const isDivider = (slide: ExampleSlide) =>
     slide !== content && slide.words.length <= 4 && lookCover(slide) >= leastCover
   const section = candidates.filter(isDivider).find(({ words }) => words.some(({ text }) => sectionNumber.test(text)))
-  return { cover: slides[0], content, section, end }
+  return { cover: slides.slice(0, 1).find(({ words }) => words.length <= mostOnCover), content, section, end }
 }
 
 /** The slide's heading runs along the top. */

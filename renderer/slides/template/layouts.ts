@@ -81,7 +81,7 @@ function readLayouts(template: TemplateParts): TemplateLayout[] {
 
 export interface Places {
   title?: FrameBox
-  /** All places for content as one. What is drawn between them is seen on the page. */
+  /** All places for content as one, without those for headings. What is drawn between them is seen on the page. */
   body?: FrameBox
   sub?: FrameBox
 }
@@ -92,10 +92,12 @@ export function placesOf(places: Placeholder[], sheet: Pick<Sheet, 'context' | '
     return box && !footTypes.includes(type) ? { type, box } : []
   })
   const ofType = (...types: string[]) => found.filter(({ type }) => types.includes(type)).map(({ box }) => box)
+  // Without a picture, the place for one is free for all else.
+  const content = ofType('body', 'obj', 'tbl', 'chart', 'pic', 'clipArt', 'media')
+  const highest = Math.max(...content.map(({ h }) => h))
   return {
     title: ofType(...titleTypes)[0],
-    // Without a picture, the place for one is free for all else.
-    body: spanOf(ofType('body', 'obj', 'tbl', 'chart', 'pic', 'clipArt', 'media')),
+    body: spanOf(content.filter(({ h }) => h > highest / 5)),
     sub: ofType('subTitle')[0],
   }
 }
