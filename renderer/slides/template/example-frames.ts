@@ -68,18 +68,20 @@ function feetOf({ feet, layout }: ExampleSlide): Pick<TemplateFrame, 'foot' | 'n
   return feet.length > 0 ? { foot: foot?.box, num: num?.box } : { foot: layout.foot, num: layout.num }
 }
 
-/** How most titles of usual pages look, and the typeface of most other words. */
+/** How most titles of usual pages look, and the typeface that other words have on most. */
 export function looksOn(slides: ExampleSlide[]): { title: Partial<FrameBox>; typeface?: string } {
   const titles = slides.flatMap(slide => {
     const title = titleWord(slide, false)
     return title && isHeading(title.box, pageOf(slide)) ? title : []
   })
-  const others = slides.flatMap(({ words }) => words).filter(word => !titles.includes(word))
+  const typefaces = slides.flatMap(({ words }) => [
+    ...new Set(words.filter(word => !titles.includes(word)).map(({ box }) => box.typeface)),
+  ])
   const looks = (['size', 'color', 'bold', 'italic', 'caps', 'align', 'typeface'] as const).map(name => {
     const usual = usualOf(titles.map(({ box }) => box[name]))
     return usual !== undefined && { [name]: usual }
   })
-  return { title: Object.assign({}, ...looks), typeface: usualOf(others.map(({ box }) => box.typeface)) }
+  return { title: Object.assign({}, ...looks), typeface: usualOf(typefaces) }
 }
 
 /** One alone may be an exception. */
