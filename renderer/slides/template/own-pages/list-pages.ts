@@ -30,7 +30,7 @@ export function listPages(template: TemplateParts): TemplatePage[] {
   const ofLayouts = layoutPages(template).flatMap(layout => {
     const empty = readPage(template, layout)
     const written = slides
-      .filter(one => one.layout === layout.part && !isDrawnOn(one.xml))
+      .filter(one => one.layout === layout.part && !isDrawnOn(one.xml) && /<a:t>\s*[^<\s]/.test(one.xml))
       // The plainest slide tells best how its people write.
       .toSorted((one, other) => one.xml.length - other.xml.length)
       .map(({ part }) => readPage(template, { ...layout, part }))
@@ -54,9 +54,13 @@ function layoutPages(template: TemplateParts): Omit<TemplatePage, 'places'>[] {
   const names = new Set<string>()
   const all = layoutsOf(template)
   const used = all.filter(({ part }) => template.slides.some(({ layout }) => layout === part))
-  const grounds = (used.length > 0 ? used : all).map(({ context }) => JSON.stringify(context.ground))
-  // Among the others, a page on another ground would stand out.
-  const fitting = all.filter(({ context }) => grounds.includes(JSON.stringify(context.ground)))
+  const known = used.length > 0 ? used : all
+  const grounds = known.map(({ context }) => JSON.stringify(context.ground))
+  const least = Math.min(...known.map(({ under }) => under.length))
+  // Among the others, a page on another ground, or without the company's marks, would stand out.
+  const fitting = all.filter(
+    ({ context, under }) => grounds.includes(JSON.stringify(context.ground)) && under.length >= least,
+  )
   return [...new Set([...used, ...fitting])].flatMap(({ part, xml, name: written }) => {
     const name = oneLine(written)
     const isUpright = /<a:bodyPr\b[^<>]*\svert="/.test(xml)
