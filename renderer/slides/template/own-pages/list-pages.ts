@@ -30,9 +30,9 @@ export function listPages(template: TemplateParts): TemplatePage[] {
   const ofLayouts = layoutPages(template).flatMap(layout => {
     const empty = readPage(template, layout)
     const written = slides
-      .filter(one => one.layout === layout.part && !isDrawnOn(one.xml) && /<a:t>\s*[^<\s]/.test(one.xml))
-      // The plainest slide tells best how its people write.
-      .toSorted((one, other) => one.xml.length - other.xml.length)
+      .filter(one => one.layout === layout.part && !isDrawnOn(one.xml))
+      // The plainest slide tells best how its people write, if anything is written on it.
+      .toSorted((one, other) => wordsOn(other) - wordsOn(one) || one.xml.length - other.xml.length)
       .map(({ part }) => readPage(template, { ...layout, part }))
       .find(page => page && kindsOn(page) === kindsOn(empty))
     return written ?? (isFinished ? undefined : empty) ?? []
@@ -41,6 +41,8 @@ export function listPages(template: TemplateParts): TemplatePage[] {
 }
 
 const kindsOn = (page: TemplatePage | undefined) => page?.places.map(({ kind }) => kind).join()
+
+const wordsOn = ({ xml }: { xml: string }) => Number(/<a:t>\s*[^<\s]/.test(xml))
 
 /** The slide has more on it than words in the places of its layout. */
 const isDrawnOn = (xml: string) => {
