@@ -22,13 +22,12 @@ export function mainColors({ theme, master, layouts, slides }: TemplateParts): M
     const color = kind === 'srgb' ? `#${value.toUpperCase()}` : scheme.get(lookUp(namesOnSheets, value) ?? value)
     if (color) times.set(color, (times.get(color) ?? 0) + 1)
   }
-  // One box in a long talk is no house's colour.
-  const isUsual = ([color, count]: [string, number]) => count > slides.length / 10 && !ofNewShapes.includes(color)
-  const strong = [...times].filter(one => chroma(one[0]) > 60 && isUsual(one))
+  const strong = [...times].filter(([color]) => chroma(color) > 60 && !ofNewShapes.includes(color))
   const [[accent = '', most = 0] = [], ...others] = strong.toSorted(([, one], [, other]) => other - one)
   // Charts, tables and new shapes show the theme's colours, too. A talk without any of them is in black and white.
   const says = (what: RegExp) => slides.some(({ xml }) => what.test(xml))
-  if (!accent) return says(/<a:t>/) && !says(/accent\d|<a:graphicData/) ? {} : own
+  // One box in a long talk is no house's colour.
+  if (most <= slides.length / 10) return says(/<a:t>/) && !says(/accent\d|<a:graphicData/) ? {} : own
   if ((times.get(own.accent ?? '') ?? 0) >= 0.05 * most) return own
   return { accent, accent2: others.find(([color]) => hueDistance(color, accent) > 0.06)?.[0] }
 }

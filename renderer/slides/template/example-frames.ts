@@ -68,20 +68,22 @@ function feetOf({ feet, layout }: ExampleSlide): Pick<TemplateFrame, 'foot' | 'n
   return feet.length > 0 ? { foot: foot?.box, num: num?.box } : { foot: layout.foot, num: layout.num }
 }
 
-/** How most titles of usual pages look, and the typeface that other words have on most. */
+/** How most titles of usual pages look, and the typeface that the longest texts of most have. */
 export function looksOn(slides: ExampleSlide[]): { title: Partial<FrameBox>; typeface?: string } {
   const titles = slides.flatMap(slide => {
     const title = titleWord(slide, false)
     return title && isHeading(title.box, pageOf(slide)) ? title : []
   })
-  const typefaces = slides.flatMap(({ words }) => [
-    ...new Set(words.filter(word => !titles.includes(word)).map(({ box }) => box.typeface)),
-  ])
+  const others = slides.map(({ words }) => words.filter(word => !titles.includes(word)))
+  const texts = others.flatMap(words => largest(words, ({ text }) => text.length) ?? [])
   const looks = (['size', 'color', 'bold', 'italic', 'caps', 'align', 'typeface'] as const).map(name => {
     const usual = usualOf(titles.map(({ box }) => box[name]))
     return usual !== undefined && { [name]: usual }
   })
-  return { title: Object.assign({}, ...looks), typeface: usualOf(typefaces) }
+  return {
+    title: Object.assign({}, ...looks),
+    typeface: usualOf(texts.map(({ box }) => box.typeface)),
+  }
 }
 
 /** One alone may be an exception. */
