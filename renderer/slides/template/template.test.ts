@@ -50,6 +50,14 @@ test('a layout is what its places make of it, whatever it says; a low place is n
   })
 })
 
+test('a strip for a subtitle is no place for content, and a first slide full of words no cover', () => {
+  const [strip, body] = [placeholder('body', [40, 90, 880, 40]), placeholder('obj', [40, 140, 880, 340])]
+  const layouts = { obj: [placeholder('title'), strip, body] }
+  const table = Array.from({ length: 8 }, (_, i) => words(`Part ${i}`, [40, 60 * i, 400, 40]))
+  const frames = framesOf(design('m', layouts), [{ shapes: [block([400, 200, 90, 90]), ...table] }])
+  expect(frames).toMatchObject({ cover: undefined, content: { body: near({ y: 140 }) } })
+})
+
 describe('example slides', () => {
   const [band, middle] = [block([0, 0, 960, 120], 'AA0001'), block([400, 250, 100, 100], 'AA0002')]
   const heading = (text: string) => words(text, [50, 40, 800, 50], 28)
