@@ -69,7 +69,7 @@ function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undef
       {deleted.length > 0 && <p data-tip={pathsOf(deleted)}>{translate('删除了 {0}。', namesOf(deleted))}</p>}
       {lost && (
         <p data-tip={lost.paths.join('\n')}>
-          {translate('也改动或删除了 {0}，之前没能留下备份，不能恢复。', fileNames(lost.paths, lost.count))}
+          {translate('改动或删除了 {0}，没有备份。', fileNames(lost.paths, lost.count))}
         </p>
       )}
       {changes.length === 0 ? null : undone ? (
