@@ -127,7 +127,9 @@ export class WorkbookFile {
       one => this.links.some(link => link.id === one),
     )
     const number = Math.max(0, ...[...this.xml.matchAll(/\ssheetId="(\d+)"/g)].map(([, number]) => Number(number))) + 1
-    const xml = SheetXml.read(`<worksheet xmlns="${main}" xmlns:r="${namespaces.r}"><sheetData/></worksheet>`)
+    const xml = SheetXml.read(
+      `<worksheet xmlns="${main}" xmlns:r="${namespaces.r}"><sheetFormatPr defaultRowHeight="15"/><sheetData/></worksheet>`,
+    )
     if (!xml) throw new Error('no sheet')
     const sheet = { name, part, xml }
     this.file.putXml(part, xml.toString(), 'spreadsheetml.worksheet+xml')

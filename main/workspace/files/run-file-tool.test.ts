@@ -423,7 +423,7 @@ test('edits keep the encoding and the line ends of a file', async () => {
 
   await edit('gbk.txt', 'a', '再见')
   expect(statSync(space.path('gbk.txt')).size).toBe(9)
-  expect((await space.run('read_file', { path: 'gbk.txt' })).text).toContain('你好\n再见')
+  expect((await space.run('read_file', { path: 'gbk.txt' })).text).toMatch(/你好\n再见\n\n\(The file is in gb/)
   await edit('gbk.txt', '再见', '👋')
   expect(space.read('gbk.txt')).toBe('你好\n👋')
   expect((await space.run('read_file', { path: 'western.txt' })).text).toContain('Für Müll: 3')

@@ -5,7 +5,7 @@ import { looksBinary } from '../../../../shared/formats/older-encoding'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { decodeTextBytes } from '../../../shell/disk/text-encoding'
+import { decodeWithEncoding } from '../../../shell/disk/text-encoding'
 import { largestText, openForModel, readForModel } from '../../disk/guarded-file'
 import { lookAtWebPage } from '../../pages/look'
 import { workOnFile } from '../../work-on-file'
@@ -26,7 +26,11 @@ export async function readText(file: FileToRead): Promise<ToolResult> {
       translate('这是二进制文件（{0}，{1}），没有文字可读，但可以整个覆盖', ending, sizeText(size)),
     )
   }
-  return isLong ? partOfLong(file) : partOf(path, decodeTextBytes(bytes), args)
+  if (isLong) return partOfLong(file)
+  const { text, enc } = decodeWithEncoding(bytes)
+  const part = partOf(path, text, args)
+  const note = `\n\n(The file is in ${enc}. For a new one like it, write_file a copy first (file, path), then its content.)`
+  return enc.startsWith('utf8') ? part : { ...part, text: part.text + note }
 }
 
 export function refuseLong({ size }: FileToRead): void {
