@@ -40,6 +40,14 @@ Days\t1`)
   expect(lost).toMatchObject({ ok: false, text: expect.stringMatching(/Costs.*Sheet1/) })
 })
 
+test('what looks like a number among many titles is a title', async () => {
+  const space = new Workspace()
+  const films = Array.from({ length: 50 }, (_, i) => `Film ${'x'.repeat(i)},${i}`)
+  await space.run('write_file', { path: 'a.xlsx', content: ['Film,No', ...films, '11:14,7', '1984,8'].join('\n') })
+  const { 'xl/worksheets/sheet1.xml': sheet = new Uint8Array() } = unzipSync(readFileSync(space.path('a.xlsx')))
+  expect(strFromU8(sheet)).toMatch(/>11:14<.t>.*<v>7<.*>1984<.t>.*<v>8</s)
+})
+
 test('a table with semicolons and German amounts has its cells and sums', async () => {
   const space = new Workspace()
   const content = 'Artikel;Preis;Menge\nTür, weiß;1.399,50 €;1.000\nLeiste;-12,5;2\n;"=SUM(B2:B3)";=MAX(C2,C3)'

@@ -160,6 +160,7 @@ test('commands that check a project are known', () => {
     '.\\gradlew.bat test',
     '.venv/bin/python manage.py test shop',
     './node_modules/.bin/vitest run',
+    'pytest -q && app --help | grep -A1 unique',
   ]
   const others = [
     'ls',
@@ -170,6 +171,7 @@ test('commands that check a project are known', () => {
     'tsc | tail',
     'tsc || true',
     'tsc; ls',
+    'tsc && ls | wc; ls',
     'make clean',
     'make run PORT=80',
     'mvn spring-boot:run',

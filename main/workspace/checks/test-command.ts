@@ -131,5 +131,7 @@ export function isProjectCheckCommand(command: string): boolean {
     .replace(/;$/, '')
     .split(/(&&|\|\||[|;&\n])/) // with the signs between them
   const first = parts.findIndex(part => checkCommand.test(part.trim().replace(/\s+/g, ' ')))
-  return first >= 0 && parts.slice(first + 1).every((sign, i) => i % 2 === 1 || sign === '&&')
+  const signs = parts.slice(first + 1).filter((_, i) => i % 2 === 0)
+  // What comes behind && runs only once the tests have passed, whatever it is piped to.
+  return first >= 0 && signs.every((sign, i) => sign === '&&' || (sign === '|' && i > 0))
 }

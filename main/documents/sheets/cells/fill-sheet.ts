@@ -16,9 +16,15 @@ const lowestFrozen = 10
 export function fillSheet(sheet: Sheet, rows: readonly string[][], book: WorkbookFile): number[] {
   const { xml } = sheet
   const { styles, notes, names } = book
-  const dates = Array.from({ length: Math.max(0, ...rows.map(row => row.length)) }, (_, column) =>
-    datesIn(rows.map(row => row[column]?.trim() ?? '')),
+  const columns = Array.from({ length: Math.max(0, ...rows.map(row => row.length)) }, (_, column) =>
+    rows.map(row => row[column]?.trim() ?? ''),
   )
+  const dates = columns.map(datesIn)
+  // Among the titles of films, 1984 and 11:14 are titles.
+  const areWords = columns.map((texts, column) => {
+    const others = texts.filter(text => text && (cellOf(text, names).format || dates[column]?.read(text)))
+    return !others.some(text => text.startsWith('=')) && texts.filter(Boolean).length > 20 * others.length
+  })
   const doubtful = dates.flatMap(({ isDoubtful }, column) => (isDoubtful ? columnName(column) : []))
   if (doubtful.length > 0) {
     notes.push(` The dates in ${doubtful.join(', ')} can be read in two ways and stay text: write them as 2026-12-31.`)
@@ -35,9 +41,10 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
     const target = xml.rowAt(i + 1)
     row.forEach((typed, column) => {
       if (!typed) return
-      const date = dates[column]?.read(typed.trim())
+      const isWord = areWords[column] === true
+      const date = isWord ? undefined : dates[column]?.read(typed.trim())
       const text = date?.iso ?? typed
-      const written = { ...cellOf(text, names), ...(date && { format: date.format }) }
+      const written = isWord ? { value: text } : { ...cellOf(text, names), ...(date && { format: date.format }) }
       const isNote = row.filter(Boolean).length === 1 && rows.length > 1 // it runs over the empty cells beside it
       const isLong = text.includes('\n') || (!isNote && !written.isFormula && lettersIn(text) > widest)
       const look: Look = {
@@ -47,7 +54,7 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
       }
       const cell: Cell = { column, attributes: '', inner: '' }
       if (Object.values(look).some(Boolean)) setStyle(cell, styles.with(0, look))
-      writeCell(cell, target, text, sheet, book)
+      writeCell(cell, target, text, sheet, book, isWord)
       target.cells.push(cell)
     })
   })
