@@ -163,7 +163,7 @@ test.skipIf(lacks.git)('a change that breaks the tests comes back to the model, 
 
 test.skipIf(lacks.git).each([
   ['runs them', '#call run_command {"command": "npm test"} #then #say OK', 'npm test 已通过'],
-  ['leaves them alone', '#say OK', '没有测试；1 个文件的语法没问题'],
+  ['leaves them alone', '#say OK', '还没测试；1 个文件的语法没问题'],
 ])('where a project has instructions, the model hears of the tests, and %s', async (_, answer, label) => {
   const space = project()
   space.write('AGENTS.md', 'Tests live beside their code.')
@@ -201,7 +201,7 @@ test.skipIf(lacks.shell).each([
   ['was run', `${runIt} #say Done.`, 0, '1 个文件的语法没问题'],
   ['was run for a picture', `${runIt} ${savePicture} #say Done.`, 0, '1 个文件的语法没问题'],
   ['is run when the model hears of it', `#say Done. #then ${runIt} #say OK`, 1, '1 个文件的语法没问题'],
-  ['is only changed again', `#say Done. #then ${edit('b + a', 'a + b')} #say OK`, 1, '没有测试；1 个文件的语法没问题'],
+  ['is only changed again', `#say Done. #then ${edit('b + a', 'a + b')} #say OK`, 1, '还没测试；1 个文件的语法没问题'],
 ])('a script without tests that %s', async (_, script, questions, label) => {
   const space = new Workspace({ 'add.js': 'export const add = (a, b) => a + b\n', 'before.png': 'a picture' })
   const { chat, cards } = await work(space, [edit('a + b', 'b + a'), script])
@@ -344,7 +344,7 @@ test.skipIf(lacks.git)('what was changed after the model had tested counts as un
   if (question && 'id' in question) await chat.page.invoke('tool:approve', id, question.id, 'allow')
   const events = await chat.until(id)
   const checks = events.flatMap(event => (event.type === 'tool_end' && event.meta.kind === 'verify' ? event.meta : []))
-  expect(checks).toMatchObject([{ label: expect.stringContaining('没有测试') }])
+  expect(checks).toMatchObject([{ label: expect.stringContaining('还没测试') }])
 })
 
 test('what was made in an earlier chat, or before a message was edited, is given out again, and can be changed', async () => {

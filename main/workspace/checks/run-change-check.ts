@@ -29,7 +29,7 @@ export async function runChangeCheck(plan: ChangeCheckPlan, context: ChangeCheck
     const { modelRan: command, files } = plan
     return { meta: { kind: 'verify', ok: true, label: translate('{0} 已通过', command), command, files } }
   }
-  const tests = plan.command ? await runTests(plan.command, context) : plan.untested ? translate('没有测试') : ''
+  const tests = plan.command ? await runTests(plan.command, context) : plan.untested ? translate('还没测试') : ''
   return typeof tests === 'string' ? checkSyntax(plan, tests, context) : tests
 }
 
