@@ -153,6 +153,56 @@ test.each([
   expect(seen(readFileSync(space.path('a.docx')))).toBe(seen(file).replace(from, to))
 })
 
+test.each([
+  ['in the place of a paragraph', 'One', '<Item,Price>'],
+  ['between others, with blank lines', 'One\n', 'One\n\n<Item,Price>\n\nNew\n'],
+  ['in the midst of a paragraph', 'Two\n', 'Two\n<Item,Price>\n'],
+  ['in the place of another, with a text below', 'Size\nKind\nbig\nred', '<Item,Price>\nNew'],
+  ['below another', 'big\nred\n', 'big\nred\n<Item,Price>\n'],
+  ['at the end', 'End', 'End\n<Item,Price>'],
+])('a Markdown table becomes one of Word: %s', async (_, old_string, written) => {
+  const markdown = '| Item | Price |\n|---|---|\n| **Tea**<br>green | 2.50 |\n| a\\|b | |'
+  const p = (text: string) => `<w:p><w:r><w:t>${text.replace('/', '</w:t><w:br/><w:t>')}</w:t></w:r></w:p>`
+  const row = (...cells: string[]) => `<w:tr>${cells.map(text => `<w:tc>${p(text)}</w:tc>`).join('')}</w:tr>`
+  const own = `<w:tbl><w:tblPr><w:tblStyle w:val="Firm"/></w:tblPr>${row('Size', 'Kind')}${row('big', 'red')}</w:tbl>`
+  const file = wordFile(`<w:body>${p('One')}${p('Two/lines')}${own}${p('End')}</w:body>`)
+  const seen = (file: Uint8Array) =>
+    docxText(file)
+      .replace(/^Item\nPrice\nTea\ngreen\n2.50\na\|b\n$/m, '<Item,Price>')
+      .replace(/\n+/g, '\n')
+  const before = docxText(file)
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    const new_string = written.replace('<Item,Price>', () => markdown)
+    expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })).toMatchObject({ ok: true })
+    const now = readFileSync(space.path('a.docx'))
+    const accepted = (await acceptedWord(now)) ?? now
+    expect(seen(accepted).trim()).toBe(before.replace(old_string, written).replace(/\n+/g, '\n').trim())
+    const xml = bodyOf(accepted)
+    const made = xml.slice(xml.lastIndexOf('<w:tbl>', xml.indexOf('Item')), xml.indexOf('a|b'))
+    expect(made).toContain('<w:tblStyle w:val="Firm"/>')
+    expect(made).toMatch(/<w:b\/>(?:(?!<w:t>).)*Tea.*<w:jc w:val="right"\/>.*2\.50/)
+    expect(xml).not.toMatch(/<\/w:tbl>(?:<w:tbl>|<\/w:tc>)|<w:tc>(?:(?!<\/w:tc>).)*<w:tbl>/)
+  }
+})
+
+test('a table that was written as Markdown may be quoted so, and one that cannot be made is refused', async () => {
+  const space = new Workspace({ 'a.docx': wordFile('<w:body><w:p><w:r><w:t>Prices: here</w:t></w:r></w:p></w:body>') })
+  const edit = (old_string: string, new_string: string) =>
+    space.run('edit_file', { path: 'a.docx', old_string, new_string })
+  const table = '| Item | Price |\n|---|---:|\n| Tea | 2 |\n| **Sum** | **2** |'
+  expect(await edit('here', table)).toMatchObject({ ok: false, text: expect.stringContaining('|---|') })
+  expect((await edit('here', `\n${table}`)).ok).toBe(true)
+  expect((await edit('| Tea | 2 |', '| Tea | 3 |\n| Milk | 1 |')).ok).toBe(true)
+  expect((await edit('| **Sum** | **2** |', '| **Sum** | **4** |')).ok).toBe(true)
+  const now = readFileSync(space.path('a.docx'))
+  expect(docxText(now).trim()).toBe('Prices: \nItem\nPrice\nTea\n3\nMilk\n1\nSum\n4')
+  expect(bodyOf(now).split('<w:tr>')).toHaveLength(5)
+  const wider = '| Item | Price | Note |\n|---|---|---|\n| Tea | 3 | hot |'
+  expect((await edit('| Item | Price |\n|---|---:|\n| Tea | 3 |\n| Milk | 1 |\n| Sum | 4 |', wider)).ok).toBe(true)
+  expect(docxText(readFileSync(space.path('a.docx'))).trim()).toBe('Prices: \nItem\nPrice\nNote\nTea\n3\nhot')
+})
+
 test('sections that change places take their looks, tables and pictures along, also with new numbers and amounts', async () => {
   const line = (text: string, look = '') =>
     `<w:p><w:r>${look && `<w:rPr><w:${look}/></w:rPr>`}<w:t xml:space="preserve">${text}</w:t></w:r></w:p>`

@@ -12,6 +12,7 @@ import { fatesOf, type Kept } from './line-fates'
 import type { Revisions } from './revisions'
 import { withFilledControls } from './word-controls'
 import { WordPart } from './word-part'
+import { withCellsAsRead, withWholeTables } from './word-tables'
 
 /** What stands beside a document's own text, and is read below it. */
 interface Beside {
@@ -72,9 +73,14 @@ export class WordText {
     )
   }
 
-  /** An edit without the numbers that Word writes itself. The model has read them before the lines. */
-  withoutNumbers(old: string, next: string): [old: string, next: string] {
+  /**
+   * An edit in the words of the file: without the numbers that Word writes itself, which the model has read before the
+   * lines, and with the cells of a table that it has written as Markdown.
+   */
+  inOwnWords(old: string, next: string): [old: string, next: string] {
     if (this.text.includes(old)) return [old, next]
+    const cells = withCellsAsRead(old, next)
+    if (this.text.includes(cells[0])) return cells
     const { lines } = this.body
     const numbers = lineNumbers(lines, this.styles, this.numbering)
     const quoted = new Set<string>()
@@ -98,7 +104,10 @@ export class WordText {
     const { file, body } = this
     const beside = this.text.split('\n').length - body.lines.length
     const keptInBody = kept && { ...kept, below: kept.below - beside }
-    const orders = takeOrders(next, this.text)
+    const orders = takeOrders(
+      withWholeTables(next, kept ?? { above: 0, below: this.text.split('\n').length }),
+      this.text,
+    )
     const { text, looks, margins } = orders
     const [asked = '', ...besides] = this.divided(text)
     const own = asked.replace(/^\f\n(?=[\s\S])/gm, '\f') // a form feed on a line of its own speaks of the next one

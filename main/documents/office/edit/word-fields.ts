@@ -2,7 +2,7 @@ import { FieldCommands } from '../../../../shared/office/field-commands'
 import { type TextPiece, textOf } from '../../../../shared/office/text-lines'
 import type { Revisions } from './revisions'
 import type { Change } from './text-pieces'
-import { runLook } from './word-paragraphs'
+import { runLook } from './word-runs'
 
 /** Text that Word writes itself: a citation, a reference to a figure, a date. */
 interface Field {

@@ -1,11 +1,21 @@
-import { lookUp } from '../../../../shared/basics/look-up'
 import { wordsOf } from '../../../../shared/edits/line-runs'
 import type { TextLine } from '../../../../shared/office/text-lines'
-import { escapeXml } from '../../../../shared/office/write-xml'
+import { areNumbers } from '../../../../shared/tables/numbers'
 import type { Fate, TableRow } from './line-fates'
 import type { Revisions } from './revisions'
 import { type Change, isMostlyOf, rewritten } from './text-pieces'
-import { newPage } from './word-pages'
+import { markLook, runLook, withMark, wordMarkup } from './word-runs'
+import {
+  cellSettings,
+  isDrawn,
+  isTable,
+  plainTable,
+  rowSettings,
+  type TableLook,
+  tableMarkup,
+  tableSettings,
+  textWidth,
+} from './word-tables'
 
 export interface WordLine extends TextLine {
   text: string
@@ -26,6 +36,13 @@ const holderTags = /<(\/?)w:(p|tc|tr|tbl|txbxContent)(?=[\s/>])[^<>]*>/g
 
 /** So many lines away, a paragraph may still be the model for a new one. */
 const farthest = 200
+
+/** The table in which it stands, or itself. */
+function outermost(holder: Holder): Holder {
+  let outer = holder
+  while (outer.parent && /^t(?:c|r|bl)$/.test(outer.parent.name)) outer = outer.parent
+  return outer
+}
 
 /** Changes by which lines go and come. Their words are changed elsewhere. */
 export class Paragraphs {
@@ -74,6 +91,43 @@ export class Paragraphs {
       const [start = 0, end = 0] = [lines[0], (lines.at(-1) ?? 0) + 1]
       return inner.length > 1 && end - start === lines.length ? { start, end, cells: inner.length } : []
     })
+  }
+
+  /**
+   * A table stands beside paragraphs and other tables, never in them. What an edit has below it stands below it there, too,
+   * but for cells that stay.
+   */
+  besideTables(fates: readonly Fate[]): void {
+    const blocks = new Map<Holder | undefined, number[]>()
+    for (const line of fates.keys()) {
+      const holder = this.holders[line]
+      const block = holder && outermost(holder)
+      const lines = blocks.get(block)
+      if (lines) lines.push(line)
+      else blocks.set(block, [line])
+    }
+    for (const [block, lines] of blocks) {
+      const own = lines.flatMap(line => fates[line] ?? [])
+      const moved: string[] = []
+      let isBelow = false
+      for (const [i, fate] of own.entries()) {
+        const above = i > 0 ? fate.above : []
+        const from = moved.length > 0 ? 0 : [...above, fate.next, ...fate.added].findIndex(isTable)
+        const isAhead = from < 0 || from > above.length
+        isBelow ||= isAhead && fate.next !== undefined
+        if (from < 0) continue
+        const added = fate.added.splice(Math.max(0, from - above.length - 1))
+        moved.push(...above.splice(from))
+        const isCell = block?.name === 'tbl' && fate.next === this.lines[lines[i] ?? 0]?.text
+        if (!isAhead && !isCell && fate.next !== undefined) {
+          moved.push(fate.next)
+          fate.next = undefined
+        }
+        moved.push(...added)
+      }
+      if (isBelow) own.at(-1)?.added.push(...moved)
+      else own[0]?.above.push(...moved)
+    }
   }
 
   changes(fates: readonly Fate[]): Change[] {
@@ -145,6 +199,7 @@ export class Paragraphs {
     if (line > 0 && (!holder || last?.parent === holder.parent))
       return this.additions(line - 1, { next: this.lines[line - 1]?.text, added: texts })
     if (!holder) return []
+    if (texts.some(isTable)) return this.addedTo(this.textBeside(holder), texts, outermost(holder).start)
     const [above, own] = [last?.parent?.parent, holder.parent?.parent]
     // Above a row with merged cells, such as a sum, the others are the model.
     const isMerged = last && above && own && above.parent === own.parent && above.inner.length > own.inner.length
@@ -166,7 +221,9 @@ export class Paragraphs {
       const markup = texts.map(text => `<w:br/>${wordMarkup(text)}`).join('')
       return [{ start: end.start, end: end.start, markup: this.inRun('ins', markup, end.start) }]
     }
-    return this.newRows(holder, near, texts) ?? this.addedTo(holder, texts, holder.end, this.movedRuns(line, fate))
+    const moved = this.movedRuns(line, fate)
+    if (texts.some(isTable)) return this.addedTo(this.textBeside(holder), texts, outermost(holder).end, moved)
+    return this.newRows(holder, near, texts) ?? this.addedTo(holder, texts, holder.end, moved)
   }
 
   /** Where a paragraph was split: the runs of its words that stand in new lines now, by the line. */
@@ -175,7 +232,7 @@ export class Paragraphs {
     let before = 0
     while (before < next.length && next[before] === text[before]) before++
     const words = new Set(wordsOf(text.slice(before)))
-    const isMoved = (one: string) => isMostlyOf(one, words)
+    const isMoved = (one: string) => !isTable(one) && isMostlyOf(one, words)
     if (next === text || !added.some(isMoved)) return []
     const rest = pieces.map(piece => {
       const left = piece.text.slice(before)
@@ -235,15 +292,68 @@ export class Paragraphs {
     at: number,
     moved: readonly (string | undefined)[] = [],
   ): Change[] {
-    const markup = texts
-      .map((text, i) => this.paragraph(moved[i] ? holder : this.modelFor(holder, text, texts[i + 1]), text, moved[i]))
-      .join('')
-    return [{ start: at, end: at, markup }]
+    const markup = texts.map((text, i) => {
+      const model = moved[i] ? holder : this.modelFor(holder, text, texts[i + 1])
+      return isTable(text) ? this.table(model, text, at) : this.paragraph(model, text, moved[i])
+    })
+    return [{ start: at, end: at, markup: markup.join('') }]
+  }
+
+  /** What stands beside a table doesn't look like its cells. */
+  private textBeside(holder: Holder): Holder {
+    const outer = outermost(holder)
+    const distance = ({ start }: Holder) => Math.abs(start - outer.start)
+    const texts = outer.parent?.inner.filter(one => one.name === 'p' && this.textOf(one)) ?? []
+    return outer === holder ? holder : (texts.sort((one, other) => distance(one) - distance(other))[0] ?? holder)
+  }
+
+  /** Below another one without a paragraph between them, it would be a part of that. */
+  private table(near: Holder, text: string, at: number): string {
+    const look = this.lookOf(near)
+    const own = this.tableNear(at) ?? plainTable(look, this.usualLook(near) ?? markLook(look))
+    const isBelowTable = this.xml.slice(0, at).trimEnd().endsWith('</w:tbl>')
+    return tableMarkup(isBelowTable ? `\v${text}` : text, own, textWidth(this.xml, at), look, this.revisions)
+  }
+
+  /** The look of the nearest one with lines or colours. Others only keep texts in their places. */
+  private tableNear(at: number): TableLook | undefined {
+    const tables = [...new Set(this.rowHolders.map(({ parent }) => parent))].flatMap(table => {
+      const [head, ...rows] = table?.inner ?? []
+      const isWhole = (row: Holder) => !/<w:(?:gridSpan|vMerge)\b/.test(this.xml.slice(row.start, row.end))
+      const others = rows.filter(row => row.inner.length > 1 && isWhole(row))
+      return table && head && others.length > 0 && isDrawn(this.xml.slice(table.start, table.end))
+        ? { table, head, others }
+        : []
+    })
+    const distance = ({ table }: { table: Holder }) => Math.abs(table.start - at)
+    const [nearest] = tables.sort((one, other) => distance(one) - distance(other))
+    if (!nearest) return undefined
+    const { table, head, others } = nearest
+    const textsIn = (row: Holder) => row.inner.map(cell => cell.inner.map(one => this.textOf(one)).join(' '))
+    const texts = others.map(textsIn)
+    return {
+      ...tableSettings(this.xml.slice(table.start, head.start)),
+      rows: [head, ...others.slice(0, others.length > 2 ? 2 : 1)].map(row => ({
+        settings: rowSettings(this.xml.slice(row.start, row.inner[0]?.start), this.xml.slice(table.start, table.end)),
+        cells: row.inner.map(cell => {
+          const [first] = cell.inner
+          const paragraph = first ? this.lookOf(first) : ''
+          const run = (first && this.usualLook(first)) ?? markLook(paragraph)
+          return { settings: cellSettings(this.xml.slice(cell.start, first?.start)), paragraph, run }
+        }),
+      })),
+      numbers: (texts[0] ?? []).map((_, column) => areNumbers(texts.map(cells => cells[column] ?? ''))),
+    }
   }
 
   /** Which paragraph a new one looks like: the one above it, but a text below a title is no title, and the other way round. */
   private modelFor(above: Holder, text: string, next = ''): Holder {
-    const isTitle = text !== '' && text.length < 60 && !/[.。!！?？;；:：,，]$/.test(text) && next.length > text.length
+    const isTitle =
+      text !== '' &&
+      !isTable(text) &&
+      text.length < 60 &&
+      !/[.。!！?？;；:：,，]$/.test(text) &&
+      next.length > text.length
     if (!text || above.parent?.name === 'tc' || this.isTitle(above) === isTitle) return above
     const place = above.lines[0] ?? 0
     const near = [
@@ -309,39 +419,4 @@ export class Paragraphs {
       return text ? { look: runLook(this.xml, start), length: text.length } : []
     })
   }
-}
-
-/** That of the run in which a text stands. */
-export function runLook(xml: string, at: number): string {
-  const run = Math.max(xml.lastIndexOf('<w:r>', at), xml.lastIndexOf('<w:r ', at))
-  const [, look = ''] = /(<w:rPr>.*?)(?:<w:rPrChange\b|<\/w:rPr>)/s.exec(xml.slice(run, at)) ?? []
-  return look && `${look}</w:rPr>`
-}
-
-/** For a new run at a place between others, which is not struck out. In an empty paragraph it is that of its mark. */
-export function lookFor(xml: string, at: number): string {
-  const paragraph = Math.max(xml.lastIndexOf('<w:p>', at), xml.lastIndexOf('<w:p ', at))
-  const run = Math.max(xml.lastIndexOf('<w:r>', at), xml.lastIndexOf('<w:r ', at))
-  return run > paragraph ? runLook(xml, at).replace(/<w:d?strike\b[^<>]*>/g, '') : markLook(xml.slice(paragraph, at))
-}
-
-/** `start` is what a row has before its cells. */
-function withMark(start: string, mark: string): string {
-  return start.includes('</w:trPr>')
-    ? start.replace('</w:trPr>', `${mark}</w:trPr>`)
-    : `${start}<w:trPr>${mark}</w:trPr>`
-}
-
-/** That of a paragraph's mark, in the settings of the paragraph. */
-export function markLook(settings: string): string {
-  return /<w:rPr>(?:(?!<w:rPr>).)*<\/w:rPr>(?=<\/w:pPr>)/s.exec(settings)?.[0] ?? ''
-}
-
-const signs: Record<string, string> = { '\t': '<w:tab/>', '\n': '<w:br/>', '\f': newPage }
-
-export function wordMarkup(text: string): string {
-  return text
-    .split(/([\t\n\f])/)
-    .map(part => lookUp(signs, part) ?? (part && `<w:t xml:space="preserve">${escapeXml(part)}</w:t>`))
-    .join('')
 }

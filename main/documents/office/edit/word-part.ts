@@ -7,7 +7,9 @@ import { assertSigns, type Change, changed, isMostlyOf, rewritten } from './text
 import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
 import { inOrderOf } from './word-order'
 import { withNewPages } from './word-pages'
-import { lookFor, Paragraphs, runLook, type WordLine, wordMarkup } from './word-paragraphs'
+import { Paragraphs, type WordLine } from './word-paragraphs'
+import { lookFor, runLook, wordMarkup } from './word-runs'
+import { isTable } from './word-tables'
 
 /** A part of a Word file that holds text: its body, a header, the footnotes. */
 export class WordPart {
@@ -42,11 +44,12 @@ export class WordPart {
   withWords(text: string, revisions?: Revisions, kept?: Kept): string {
     const next = text.split('\n')
     const paragraphs =
-      next.length === this.lines.length
+      next.length === this.lines.length && !isTable(text)
         ? undefined
         : new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions)
     const texts = this.lines.map(({ text }) => text)
     const fates = fatesOf(texts, next, paragraphs?.rows, kept)
+    if (isTable(text)) paragraphs?.besideTables(fates)
     const written = new Map<number, string>()
     const told = fieldsToldByOthers(this.xml)
     const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {

@@ -47,7 +47,7 @@ async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | nu
   const word = await WordText.open(file)
   if (!word) return null
   const bytes = Buffer.from(word.text)
-  const [old, next] = word.withoutNumbers(edit.old, edit.next)
+  const [old, next] = word.inOwnWords(edit.old, edit.next)
   const { kept, ...change } = newContent(
     edit.old
       ? { op: 'edit', ...edit, old, next, bytes }

@@ -1,0 +1,40 @@
+/** The looks of words in a Word file, and the markup of new ones. */
+
+import { lookUp } from '../../../../shared/basics/look-up'
+import { escapeXml } from '../../../../shared/office/write-xml'
+import { newPage } from './word-pages'
+
+/** That of the run in which a text stands. */
+export function runLook(xml: string, at: number): string {
+  const run = Math.max(xml.lastIndexOf('<w:r>', at), xml.lastIndexOf('<w:r ', at))
+  const [, look = ''] = /(<w:rPr>.*?)(?:<w:rPrChange\b|<\/w:rPr>)/s.exec(xml.slice(run, at)) ?? []
+  return look && `${look}</w:rPr>`
+}
+
+/** For a new run at a place between others, which is not struck out. In an empty paragraph it is that of its mark. */
+export function lookFor(xml: string, at: number): string {
+  const paragraph = Math.max(xml.lastIndexOf('<w:p>', at), xml.lastIndexOf('<w:p ', at))
+  const run = Math.max(xml.lastIndexOf('<w:r>', at), xml.lastIndexOf('<w:r ', at))
+  return run > paragraph ? runLook(xml, at).replace(/<w:d?strike\b[^<>]*>/g, '') : markLook(xml.slice(paragraph, at))
+}
+
+/** `start` is what a row has before its cells. */
+export function withMark(start: string, mark: string): string {
+  return start.includes('</w:trPr>')
+    ? start.replace('</w:trPr>', `${mark}</w:trPr>`)
+    : `${start}<w:trPr>${mark}</w:trPr>`
+}
+
+/** That of a paragraph's mark, in the settings of the paragraph. */
+export function markLook(settings: string): string {
+  return /<w:rPr>(?:(?!<w:rPr>).)*<\/w:rPr>(?=<\/w:pPr>)/s.exec(settings)?.[0] ?? ''
+}
+
+const signs: Record<string, string> = { '\t': '<w:tab/>', '\n': '<w:br/>', '\f': newPage }
+
+export function wordMarkup(text: string): string {
+  return text
+    .split(/([\t\n\f])/)
+    .map(part => lookUp(signs, part) ?? (part && `<w:t xml:space="preserve">${escapeXml(part)}</w:t>`))
+    .join('')
+}
