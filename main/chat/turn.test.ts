@@ -275,17 +275,18 @@ test('the model sees what its tools made, and of a slide deck only the newest pi
 
 test('the model sees a file as the last of a step’s changes has left it, once', async () => {
   const edit = ({ args: { path, to } }: ToolRun) => {
-    const look = to ? [textPart(`${path} says ${to}`)] : []
-    return { ok: true, text: '', meta: { kind: 'fs', path }, changed: true, look }
+    const result = { ok: true, text: '', meta: { kind: 'fs', path }, changed: true }
+    if (path === 'd') return to ? { ...result, lookAfter: async () => [textPart(`d says ${to}`)] } : result
+    return { ...result, look: to ? [textPart(`${path} says ${to}`)] : [] }
   }
   const chat = await startChat({ families: [familyOf({ edit_file: edit })] })
-  const edits = ['a one', 'b one', 'c one', 'a two', 'c '].map(change => {
+  const edits = ['a one', 'b one', 'c one', 'a two', 'c ', 'd one', 'd two', 'd '].map(change => {
     const [path, to] = change.split(' ')
     return `#call edit_file ${JSON.stringify({ path, to })}`
   })
   await chat.ask(`${edits.join(' ')} #then #say Good.`)
   const seen = JSON.stringify(chat.service.requests.at(-1)?.body.messages).match(/\w says \w+/g)
-  expect(seen).toEqual(['b says one', 'a says two'])
+  expect(seen).toEqual(['b says one', 'a says two', 'd says two'])
 })
 
 test('turns run side by side, and one can be stopped without the other', async () => {

@@ -49,6 +49,8 @@ export interface ToolResult {
   images?: string[]
   /** Pictures, with words between them, that the model is shown after the step. */
   look?: ContentPart[]
+  /** The same, drawn once all calls of the step have run: what takes long is drawn as the last of them has left it. */
+  lookAfter?: () => Promise<ContentPart[]>
   /** Families of tools that a loaded skill needs, such as "slides". */
   tools?: string[]
   /** The call may have changed what other calls find: the same call as before is worth making again. */

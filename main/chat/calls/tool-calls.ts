@@ -42,7 +42,12 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
       if (outcome.denied) turn.wasDenied = true
     }
   }
-  const looks = outcomes.flatMap(({ look }) => (look?.length ? [look] : []))
+  const looks: ContentPart[][] = []
+  for (const { look, lookAfter } of outcomes) {
+    const parts = look ?? (await lookAfter?.())
+    if (parts?.length) looks.push(parts)
+  }
+  if (turn.signal.aborted) return { type: 'aborted' }
   if (looks.length > 0) showPictures(turn, looks)
   turn.hadOutput = true
   turn.sub?.keep(turn.messages)
@@ -136,7 +141,8 @@ function stopRepeating(turn: RunningTurn): void {
 /** The later call has changed the same file once more. */
 function isOutdated(earlier: ToolResult, later: ToolResult): boolean {
   const { path } = fieldsOf(later.meta)
-  return !!earlier.changed && !!later.changed && !!path && fieldsOf(earlier.meta).path === path
+  const isSeen = !earlier.lookAfter || !!later.look || !!later.lookAfter
+  return isSeen && !!earlier.changed && !!later.changed && !!path && fieldsOf(earlier.meta).path === path
 }
 
 /** Lets the model see what its tools have made in this round. */

@@ -12,7 +12,7 @@ import { fatesOf, type Kept } from './line-fates'
 import type { Revisions } from './revisions'
 import { withFilledControls } from './word-controls'
 import { WordPart } from './word-part'
-import { withCellsAsRead, withWholeTables } from './word-tables'
+import { isTable, withCellsAsRead, withWholeTables } from './word-tables'
 
 /** What stands beside a document's own text, and is read below it. */
 interface Beside {
@@ -39,6 +39,11 @@ export class WordText {
     private readonly numbering: string,
   ) {
     this.text = [body.text, ...besides.flatMap(({ title, lines }) => [title, ...lines])].join('\n')
+  }
+
+  /** Whether the last edit has brought one. */
+  get hasNewTable(): boolean {
+    return isTable(this.text)
   }
 
   /** Null for what is no Word file. */

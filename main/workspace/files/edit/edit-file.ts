@@ -2,16 +2,20 @@ import { sizeText } from '../../../../shared/basics/format'
 import { valueText } from '../../../../shared/basics/values'
 import { fileFacts, fileKind, isDocument, isRtf } from '../../../../shared/formats/file-kinds'
 import { looksBinary } from '../../../../shared/formats/older-encoding'
+import type { ContentPart } from '../../../../shared/models/provider-messages'
 import { translate } from '../../../../shared/texts/translate'
 import { ChangedMeanwhile, ToolInputError } from '../../../../shared/tools/tool-failure'
 import { extentText } from '../../../../shared/workspace'
+import { log } from '../../../shell'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
 import { documentText } from '../../disk/document-text'
 import { fileAt } from '../../disk/file-at'
 import { largestText, readForModel } from '../../disk/guarded-file'
 import { statOf } from '../../disk/stat-of'
 import type { FileTool, FileToolContext } from '../../file-tool'
+import { proofOf } from '../../pages/look'
 import { pageSource } from '../../pages/page-source'
+import { printFile } from '../../pages/print'
 import { existingToolPath, requiredText } from '../../tool-path'
 import { workOnFile } from '../../work-on-file'
 import { saveEditedPdf, writePage } from '../make/save-file'
@@ -72,10 +76,24 @@ const replacePiece: FileTool = async (args, context) => {
     return writePage(decodeTextBytes(bytes), path, context, { diff, before })
   }
   const edited = (await editOffice(edit, file, isTracked, context)) ?? (await editText(edit, file, context))
-  const { count, note = '', page, ...change } = edited
+  const { count, note = '', page, hasNewTable, ...change } = edited
   const done = translate('已修改 {0}（替换了 {1} 处，{2}）', path, count, extentText(change)) + note
   const question = { title: translate('修改文件 {0}', path), ...(page && { page }) }
-  return changeFile({ op: 'edit', path, before, ...change, question, done }, context)
+  const result = await changeFile({ op: 'edit', path, before, ...change, question, done }, context)
+  return result.ok && hasNewTable && context.see ? { ...result, lookAfter: () => pagesOf(path, context) } : result
+}
+
+/** What a Word file looks like. Of a long one the model asks for the pages that it wants. */
+async function pagesOf(path: string, context: FileToolContext): Promise<ContentPart[]> {
+  try {
+    const bytes = await readForModel(path, context, largestText)
+    const print = await printFile(path, { bytes, ext: 'docx' }, '.pdf', context)
+    const { look, pages } = print ? await proofOf(path, print.bytes, context) : { look: [], pages: 0 }
+    return look.length < 2 * pages ? [] : look
+  } catch (error) {
+    log('pages of a changed Word file not shown:', error)
+    return []
+  }
 }
 
 /** Null for what isn't the Office file that its name says. */

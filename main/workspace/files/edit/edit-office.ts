@@ -22,6 +22,8 @@ export interface EditedFile extends NewContent {
   cleaned?: string
   /** What the model should know besides. */
   note?: string
+  /** A Word file got a table: nobody knows how its pages look now. */
+  hasNewTable?: boolean
   /** How it will look. */
   page?: WriteApproval['page']
 }
@@ -67,6 +69,7 @@ async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | nu
     words: wordsIn(edit.path, word.text),
     cleaned,
     note: cleaned,
+    hasNewTable: word.hasNewTable,
   }
 }
 
