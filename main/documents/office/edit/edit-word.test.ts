@@ -289,6 +289,32 @@ test('Word knows what was written into the gaps of a form, and which boxes are t
   }
 })
 
+test('words that fill a gap of a form stand in its field, though the model writes its wide blanks as plain ones', async () => {
+  const mark = (kind: string) => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>`
+  const words = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+  const gap = `${mark('begin')}<w:r><w:instrText> FORMTEXT </w:instrText></w:r>${mark('separate')}${words('\u2002'.repeat(5))}${mark('end')}`
+  const lines = [words('Name:'), gap, `${words('10\u00a0000 km to: ')}${gap}`, `${words('Town: ')}${gap}`]
+  const file = wordFile(`<w:body>${lines.map(line => `<w:p>${line}</w:p>`).join('')}</w:body>`)
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    const old_string = 'Name:\n     \n10 000 km to:      \nTown:      '
+    const new_string = 'Name:\nMartin Keller, structural engineer\n12 500 km to: the lock gates of Ghent\nTown:      '
+    expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })).toMatchObject({ ok: true })
+    const now = readFileSync(space.path('a.docx'))
+    const seen = bodyOf((await acceptedWord(now)) ?? now)
+      .replace(/<w:instrText>.*?<\/w:instrText>/g, '')
+      .replace(/<w:fldChar w:fldCharType="(?:(separate)|(end))"\/>/g, (_, start) => (start ? '[' : ']'))
+      .replaceAll('</w:p>', '\n')
+      .replace(/<[^<>]*>/g, '')
+    expect(seen.trim().split('\n')).toEqual([
+      'Name:',
+      '[Martin Keller, structural engineer]',
+      '12\u00a0500 km to: [the lock gates of Ghent]',
+      'Town: [\u2002\u2002\u2002\u2002\u2002]',
+    ])
+  }
+})
+
 test('a citation or reference whose whole text is deleted goes itself, so that Word does not write it again', async () => {
   const run = (inner: string) => `<w:r>${inner}</w:r>`
   const words = (text: string) => run(`<w:t xml:space="preserve">${text}</w:t>`)

@@ -165,9 +165,9 @@ function replaceText(text: string, old: string, next: string, all: boolean): Rep
   return { text: replaced, count, kept, before, after: byLineFeeds ? withLineFeeds(replaced) : replaced }
 }
 
-/** The next text, with the old one's signs around the words that stay. */
+/** The next text, with the old one's signs around the words that stay. Blanks in a row are one gap, which stays or goes whole. */
 function withSignsOf(old: string, next: string, { plain }: PlainSigns): string {
-  const piecesOf = (text: string): string[] => text.match(/[\s\p{P}]|[^\s\p{P}]+/gu) ?? []
+  const piecesOf = (text: string): string[] => text.match(/\p{Zs}+|[\s\p{P}]|[^\s\p{P}]+/gu) ?? []
   const [before, after] = [piecesOf(old), piecesOf(next)]
   let [i, j] = [0, 0]
   const kept = lineRuns(before.map(plain), after.map(plain)).map(({ t, count }) => {
