@@ -7,7 +7,7 @@ import { arrange } from './arrange/arrange'
 import { colorRules, dropColorRule } from './arrange/color-rules'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
-import { fitRows, makeRoom } from './cells/cell-room'
+import { fitRows, growRows, makeRoom } from './cells/cell-room'
 import { cellOf } from './cells/cell-values'
 import { formulaOf } from './formulas/cell-formulas'
 import type { Spot } from './formulas/dependents'
@@ -17,7 +17,7 @@ import { renewTitles } from './formulas/table-titles'
 import { rewriteRows, textRows } from './rows/rewrite-rows'
 import { tidyRows } from './rows/tidy-rows'
 import { type Piece, writtenPiece } from './rows/written-piece'
-import { isRule, type SheetWishes, takeRules } from './rules'
+import { isRule, type SheetRule, type SheetWishes, takeRules } from './rules'
 import { type Cell, type Row, storedText } from './sheet-xml'
 import { type Sheet, WorkbookFile } from './workbook-file'
 import { addTables } from './write-workbook'
@@ -120,6 +120,7 @@ export class WorkbookText {
       const lines = table.lines.filter(line => !old.rules.has(line))
       const gone = [...old.rules].filter(([line]) => !table.lines.includes(line))
       if (table.name === old.name && lines.join('\n') === old.lines.join('\n') && gone.length === 0) continue
+      const before = new Map(sheet.xml.rows.flatMap(({ cells }) => cells.map(cell => [cell, cell.inner])))
       for (const [, markup] of gone) dropColorRule(sheet, markup)
       const { rows, wishes } = takeRules(lines, new Set(old.lines))
       if (rows.join('\n') !== old.lines.join('\n')) {
@@ -133,12 +134,12 @@ export class WorkbookText {
       for (const cell of fillValues(sheet, wishes, book)) changed.add(cell)
       for (const cell of await tidyRows(book, sheet, wishes)) changed.add(cell)
       await arrange(sheet, wishes, book)
-      const resized = wishes.rules.filter(({ look, condition }) => !condition && (look.size || look.wrap !== undefined))
-      fitRows(
-        sheet,
-        book,
-        resized.flatMap(({ areas }) => areas),
+      const resized = wishes.rules.filter(
+        ({ look, condition, height }) => height === 'auto' || (!condition && (look.size || look.wrap !== undefined)),
       )
+      const asked = wishes.rules.filter(({ height }) => Number(height) > 0)
+      fitRows(sheet, book, areasOf(resized))
+      growRows(sheet, book, before, areasOf(asked))
       arranged.set(sheet, wishes)
       this.changed.push(sheet)
       if (table.name !== old.name) await renameSheet(book, sheet, table.name)
@@ -165,6 +166,8 @@ export class WorkbookText {
     return book.finish()
   }
 }
+
+const areasOf = (rules: readonly SheetRule[]) => rules.flatMap(({ areas }) => areas)
 
 /** The lines of each sheet, as `read_file` shows them. */
 function tablesOf(text: string): Table[] {

@@ -14,8 +14,8 @@ export interface SheetRule {
   look: Look
   /** Characters. */
   width?: number
-  /** Points. */
-  height?: number
+  /** Points, or as the lines need it. */
+  height?: number | 'auto'
   merge?: boolean
   /** What may be chosen in a cell: a list of texts, or a formula. */
   choices?: string
@@ -116,7 +116,7 @@ const steps: Record<string, (value: string) => Partial<SheetRule> | undefined> =
     return { look: { border: { style, color: color ?? '000000' } } }
   },
   width: value => ({ width: Math.max(0, Math.min(255, Number.parseFloat(value) / (value.endsWith('px') ? 7 : 1))) }),
-  height: value => ({ height: Math.max(0, Math.min(409, points(value))) }),
+  height: value => ({ height: value === 'auto' ? value : Math.max(0, Math.min(409, points(value))) }),
   merge: value => ({ merge: yes(value) }),
   list: value => {
     const isSound = /^(?!=)|^=[\p{L}_][\p{L}\d_.]*$/u.test(value) || storedFormula(value.slice(1)) // or a name for cells

@@ -205,6 +205,53 @@ test('columns and rows have room for larger letters, in a new file and in one th
   expect(sizes().heights).toEqual([30, 99])
 })
 
+test('a new text is whole in a row that had a height, and other rows keep theirs', async () => {
+  const space = new Workspace()
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  const heights = () => {
+    const sheet = strFromU8(
+      unzipSync(readFileSync(space.path('a.xlsx')))['xl/worksheets/sheet1.xml'] ?? new Uint8Array(),
+    )
+    return Array.from(sheet.matchAll(/<row r="\d+"[^<>]*? ht="([\d.]+)"/g), ([, height]) => Number(height))
+  }
+  const edit = (old_string: string, new_string: string) =>
+    space.run('edit_file', { path: 'a.xlsx', old_string, new_string })
+  const long = 'word '.repeat(11).trim()
+  const rules = 'A1:D6 {wrap}\nA:D {width: 20}\n1:6 {height: 20}\nB3:D3 {merge}\nB4:B5 {merge}'
+  const rows = `Who\tWhy\tWhere\tNo\nAnn\t${long}\tRome\t2\nBo\t-\nCy\tc\nDi\t\nEd\te\tOslo\t1`
+  await space.run('write_file', { path: 'a.xlsx', content: `--- Form ---\n${rules}\n${rows}` })
+  expect(heights()).toEqual([20, 20, 20, 20, 20, 20])
+  await edit('Rome', 'Paris')
+  await edit('Bo\t-', `Bo\t${long}`)
+  await edit('Cy\tc', `Cy\t${long}`)
+  await edit('Ed\te', `Ed\t${long}`)
+  expect(heights()).toEqual([20, 20, 20, 25, 20, 45]) // three columns hold it in one line, two rows share three
+  await edit('--- 工作表：Form ---', '--- 工作表：Form ---\nA2:D3 {sort: A desc}')
+  expect(heights()).toEqual([20, 20, 20, 25, 20, 45])
+  await edit(
+    '--- 工作表：Form ---\nWho',
+    '--- 工作表：Form ---\n1:1 {height: 18}\n3:3 {height: auto}\nWho\u21b5or\u21b5what',
+  )
+  expect(heights()).toEqual([18, 20, 45, 25, 20, 45])
+})
+
+test('a new sheet is as wide as its paper, which lies on its side for a wide one', async () => {
+  const space = new Workspace()
+  const wide = Array.from({ length: 8 }, (_, i) => `Column of title ${i}`).join()
+  const content = `--- A ---\nDay,Sum\n1,2\n--- B ---\n${wide}\n--- C ---\nsheet {portrait; fit: page}\n${wide}`
+  await space.run('write_file', { path: 'a.xlsx', content })
+  const parts = unzipSync(readFileSync(space.path('a.xlsx')))
+  const papers = [1, 2, 3].map(i => {
+    const sheet = strFromU8(parts[`xl/worksheets/sheet${i}.xml`] ?? new Uint8Array())
+    return /fitToPage="1".*orientation="(\w+)" fitToWidth="1" fitToHeight="(\d)"/s.exec(sheet)?.slice(1)
+  })
+  expect(papers).toEqual([
+    ['portrait', '0'],
+    ['landscape', '0'],
+    ['portrait', '1'],
+  ])
+})
+
 test('below a title, the heads of a table stay in view, at the right above numbers', async () => {
   const space = new Workspace()
   const content =

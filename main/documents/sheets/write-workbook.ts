@@ -1,11 +1,14 @@
+import { lastColumn } from '../../../shared/sheets/formula'
 import { csvRows } from '../../../shared/tables/csv'
 import { currency, numberStyles, withoutGaps } from '../../../shared/tables/numbers'
 import { separatorOf } from '../../../shared/tables/read-tables'
 import type { OfficePackage } from '../../shell/disk/office-package'
+import { within } from './arrange/areas'
 import { arrange } from './arrange/arrange'
+import { setPaper } from './arrange/arrange-page'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
-import { fitColumns, fitRows } from './cells/cell-room'
+import { fitColumns, fitRows, widthOf } from './cells/cell-room'
 import { alignHeads, fillSheet } from './cells/fill-sheet'
 import { refuseLostSheets, renewResults } from './formulas/results'
 import { leadsOut } from './formulas/ways-out'
@@ -47,10 +50,21 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
     const wishes = tables[i]?.wishes
     if (!wishes) continue
     await arrange(sheet, wishes, book)
+    setPaper({ fit: 'width', landscape: isWide(sheet, wishes), ...wishes.page }, sheet.xml)
     fitRows(sheet, book)
     book.notes.push(...notesOn(wishes, sheet, reckoner))
   }
   return sheets
+}
+
+/** Letters beside each other that can still be read on an upright page. */
+const upright = 115
+
+/** Charts stand beside their table. */
+function isWide({ xml }: Sheet, { charts }: SheetWishes): boolean {
+  const { right } = within({ left: 0, top: 0, right: lastColumn, bottom: 0 }, xml)
+  const widths = Array.from({ length: right + 1 }, (_, column) => widthOf(xml, column).width)
+  return charts.length > 0 || widths.reduce((sum, width) => sum + width, 0) > upright
 }
 
 /** Formulas that become text. */

@@ -48,7 +48,7 @@ function addFilter(wanted: string, { xml, name }: Sheet, book: WorkbookFile): vo
   book.hideName('_xlnm._FilterDatabase', name, range)
 }
 
-function setPaper({ landscape, fit }: Pick<SheetPage, 'landscape' | 'fit'>, xml: SheetXml): void {
+export function setPaper({ landscape, fit }: Pick<SheetPage, 'landscape' | 'fit'>, xml: SheetXml): void {
   const old =
     xml
       .element('pageSetup')

@@ -75,7 +75,8 @@ function setSizes({ areas, width, height }: SheetRule, xml: SheetXml): void {
     if (width) for (let column = left; column <= right; column++) setWidth(xml, column, width)
     for (let number = top + 1; height && number <= bottom + 1; number++) {
       const row = xml.rowAt(number)
-      row.attributes = `${row.attributes.replace(/\s(?:ht|customHeight)="[^"]*"/g, '')} ht="${height}" customHeight="1"`
+      const others = row.attributes.replace(/\s(?:ht|customHeight)="[^"]*"/g, '')
+      row.attributes = height === 'auto' ? others : `${others} ht="${height}" customHeight="1"`
     }
   }
 }

@@ -5,7 +5,7 @@ import { attributeOf } from '../../../../shared/office/xml'
 import { type Area, areaOf } from '../../../../shared/sheets/formula'
 import { formatNumber } from '../../../../shared/sheets/number-format'
 import { holds } from '../arrange/areas'
-import { type Cell, isNumberCell, isTextCell, type SheetXml, storedText, styleOf } from '../sheet-xml'
+import { type Cell, isNumberCell, isTextCell, type Row, type SheetXml, storedText, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 
 /** A column, in letters. Longer texts take several lines. */
@@ -120,28 +120,61 @@ export function widenFor(size: number, area: Area, { xml }: Sheet, book: Workboo
 
 /** Rows, or those of these areas, become as high as their lines, unless somebody wanted them otherwise. */
 export function fitRows({ xml }: Sheet, book: WorkbookFile, areas?: readonly Area[]): void {
+  const { usual, needed } = heightsIn(xml, book)
+  for (const row of xml.rows) {
+    if ((areas && !isAmong(row, areas)) || /\scustomHeight="(?:1|true)"/.test(row.attributes)) continue
+    const height = Math.max(usual, ...row.cells.map(cell => needed(cell, row).height))
+    setHeight(row, height > usual + 1 && height)
+  }
+}
+
+/**
+ * No line of a new text is cut off, even where somebody gave its row a height. `old`: what cells held before. Those `but`
+ * have the height that was asked for along with the texts.
+ */
+export function growRows({ xml }: Sheet, book: WorkbookFile, old: ReadonlyMap<Cell, string>, but: readonly Area[]) {
+  const { heightAt, needed } = heightsIn(xml, book)
+  for (const row of xml.rows) {
+    const texts = row.cells.filter(cell => isTextCell(cell) && cell.inner !== old.get(cell))
+    const heights = texts.map(cell => needed(cell, row)).flatMap(({ lines, height }) => (lines > 1 ? height : []))
+    const height = Math.max(0, ...heights)
+    if (height > heightAt(row.number) + 1 && !isAmong(row, but)) setHeight(row, height)
+  }
+}
+
+const isAmong = ({ number }: Row, areas: readonly Area[]) =>
+  areas.some(({ top, bottom }) => top < number && number <= bottom + 1)
+
+function setHeight(row: Row, height: number | false): void {
+  row.attributes = row.attributes.replace(/\sht="[^"]*"/, '') + (height ? ` ht="${height}"` : '')
+}
+
+/** Points. */
+function heightsIn(xml: SheetXml, book: WorkbookFile) {
   const { styles } = book
   const usualSize = styles.sizeOf(0)
-  const usualHeight = Number(usually(xml, 'defaultRowHeight') ?? (usualSize * 15) / 11)
+  const usual = Number(usually(xml, 'defaultRowHeight') ?? (usualSize * 15) / 11)
   const merged = mergedAreas(xml)
-  const linesOf = (cell: Cell, row: number) => {
-    const paragraphs = shownText(cell, book).split('\n')
-    if (!styles.wraps(styleOf(cell))) return 1
-    const area = merged.find(area => holds(area, { column: cell.column, row }))
+  const heightAt = (number: number) => Number(attributeOf(xml.findRow(number)?.attributes ?? '', 'ht')) || usual
+  const linesOf = (cell: Cell, right: number) => {
     let width = 0
-    for (let column = cell.column; column <= (area?.right ?? cell.column); column++) width += widthOf(xml, column).width
+    for (let column = cell.column; column <= right; column++) width += widthOf(xml, column).width
     const letters = ((width - 1) * usualSize) / styles.sizeOf(styleOf(cell))
+    const paragraphs = shownText(cell, book).split('\n')
     return paragraphs.reduce((lines, text) => lines + Math.max(1, Math.ceil(lettersIn(text) / letters)), 0)
   }
-  for (const row of xml.rows) {
-    const at = row.number - 1
-    const isMeant = !areas || areas.some(({ top, bottom }) => top <= at && at <= bottom)
-    if (!isMeant || /\scustomHeight="(?:1|true)"/.test(row.attributes)) continue
-    const heights = row.cells.map(cell => (linesOf(cell, at) * styles.sizeOf(styleOf(cell))) / usualSize)
-    const height = Math.ceil(Math.min(409, usualHeight * Math.max(1, ...heights)))
-    const others = row.attributes.replace(/\sht="[^"]*"/, '')
-    row.attributes = height > usualHeight + 1 ? `${others} ht="${height}"` : others
+  /** How high the row of a cell has to be for all of its lines. */
+  const needed = (cell: Cell, { number }: Row) => {
+    const style = styleOf(cell)
+    const isWrapped = styles.wraps(style)
+    const area = isWrapped && merged.find(area => holds(area, { column: cell.column, row: number - 1 }))
+    const { right, bottom } = area || { right: cell.column, bottom: 0 }
+    const lines = isWrapped ? linesOf(cell, right) : 1
+    let height = (usual * lines * styles.sizeOf(style)) / usualSize
+    for (let below = number + 1; lines > 1 && below <= bottom + 1; below++) height -= heightAt(below)
+    return { lines, height: Math.min(409, Math.ceil(height)) }
   }
+  return { usual, heightAt, needed }
 }
 
 export function mergedAreas(xml: SheetXml): Area[] {
