@@ -40,7 +40,7 @@ test('a service needs what it is reached by, and Later ends the guide without on
   await goOn('检测这个服务')
   await waitFor(() => expect(next().textContent).toBe('返回修改'))
   await goOn('填入接口地址和 Key')
-  expect(document.activeElement).toBe(screen.getByLabelText('API Key')) // it was refused
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('API Key'))) // it was refused
   fireEvent.click(screen.getByText('返回'))
   await waitFor(() => expect(heading()).toBe('连接一个模型服务'))
   fireEvent.click(screen.getByText('稍后再说'))
