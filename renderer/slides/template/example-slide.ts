@@ -2,7 +2,7 @@ import type { Box, SlideElement } from '../../../shared/slides/elements'
 import { footTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox } from '../../../shared/slides/template-frames'
-import { areaOf, boxOf, grown, liesInside, middleDown } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, grown, liesInside, middleDown } from '../layouts/pieces/geometry'
 import { pictureIn } from './drawing/paint'
 import { mappingAround, nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
@@ -50,7 +50,7 @@ export function readExampleSlide(
   if (!page || isDiagram(page)) return undefined
   const all = shapesIn(page.tree).flatMap(shape => wordsIn(shape, page) ?? [])
   const isFoot = ({ ph, box }: SlideWord) => footTypes.includes(ph) || isAtFoot(box, page.context.page)
-  const words = all.filter(word => !isFoot(word))
+  const words = all.filter(word => !isFoot(word) && /\p{L}|\p{N}/u.test(word.text))
   const places = placesOf(placeholdersOf(page.tree), page)
   const text = words.map(({ text }) => text).join(' ')
   return { ...page, layout, places, words, feet: all.filter(isFoot), text, looks: looksOn(page) }
@@ -91,13 +91,17 @@ function looksOn(page: OpenPage): SlideLook[] {
   })
 }
 
-/** A picture that belongs to the old talk, and not to the company: that one recurs as it is, fills the page or is on a master. */
+/**
+ * A picture that belongs to the old talk, and not to the company: that one recurs as it is, fills the page, is on a master,
+ * or stands in the head or foot of a page.
+ */
 export function isOfTalk(picture: Element, { template, context }: OpenPage): boolean {
   const { rels, page, k } = context
   const part = pictureIn(child(picture, 'blipFill'), rels)
   const box = nodeBox(picture, mappingAround(picture, k))
   const ofMasters = [template, ...template.others].flatMap(({ master }) => Object.values(master.rels))
   if (!box || (part && ofMasters.includes(part))) return false
+  if (bottomOf(box) < 0.2 * page.h || box.y > 0.8 * page.h) return false
   const [w, h] = ['cx', 'cy'].map(side => attribute(child(picture, 'spPr', 'xfrm', 'ext'), side))
   const shown = template.slides.flatMap(({ xml, rels }) =>
     Object.keys(rels).flatMap(id => (rels[id] === part ? xml.split(`:embed="${id}"`).slice(1) : [])),

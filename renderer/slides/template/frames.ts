@@ -1,7 +1,8 @@
+import type { SlideElement } from '../../../shared/slides/elements'
 import { mainColors } from '../../../shared/slides/main-colors'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
-import { areaOf, bottomOf, grown, overlapOf } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, boxOf, grown, overlapOf } from '../layouts/pieces/geometry'
 import { boundTo, chooseExamples, contentFrame, looksOn, pageFrame, roomBelow } from './example-frames'
 import { type ExampleSlide, readExampleSlide, withLastingFrames } from './example-slide'
 import { drawnShare, isForContent, isHeaded, isRoomy, layoutsOf, type TemplateLayout } from './layouts'
@@ -36,13 +37,18 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const faces = (ofTheme: TemplateFaces, latin = ofTheme.latin) => ({ ...ofTheme, latin })
   // The look that its slides have of their own would be missing on its layouts.
   const isDrawn = !!content.copy?.xml
+  // The master's place for the number may lie under a logo that only slides without one have.
+  const isLogo = (one: SlideElement) => one.t === 'image' && one.w < context.page.w / 5
+  const isHidden = content.under.some(
+    one => isLogo(one) && content.num && areaOf(overlapOf(boxOf(one), content.num)) > 0,
+  )
   return {
     style: mainColors(parts),
     fonts: {
       head: faces(context.theme.major, title?.typeface),
       body: faces(context.theme.minor, usual.typeface ?? content.body?.typeface),
     },
-    content: { ...content, title, date },
+    content: { ...content, title, date, num: isHidden ? undefined : content.num },
     cover: special('cover') ?? (isDrawn ? undefined : ofLayout('cover')),
     section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),

@@ -50,12 +50,14 @@ test('a layout is what its places make of it, whatever it says; a low place is n
   })
 })
 
-test('a strip for a subtitle is no place for content, and a first slide full of words no cover', () => {
+test('a strip for a subtitle is no place for content, a first slide full of words no cover, and a logo none for numbers', () => {
   const [strip, body] = [placeholder('body', [40, 90, 880, 40]), placeholder('obj', [40, 140, 880, 340])]
-  const layouts = { obj: [placeholder('title'), strip, body] }
+  const layouts = { obj: [placeholder('title'), strip, body, placeholder('sldNum', [900, 500, 30, 20])] }
+  const logo = picture('photo', [890, 490, 50, 40])
   const table = Array.from({ length: 8 }, (_, i) => words(`Part ${i}`, [40, 60 * i, 400, 40]))
-  const frames = framesOf(design('m', layouts), [{ shapes: [block([400, 200, 90, 90]), ...table] }])
-  expect(frames).toMatchObject({ cover: undefined, content: { body: near({ y: 140 }) } })
+  const frames = framesOf(design('m', layouts, [logo]), [{ shapes: [block([400, 200, 90, 90]), ...table] }])
+  expect(frames).toMatchObject({ cover: undefined, content: { body: near({ y: 140 }), num: undefined } })
+  expect(framesOf(design('m', layouts)).content.num).toBeDefined()
 })
 
 describe('example slides', () => {
@@ -137,11 +139,14 @@ describe('example slides', () => {
       picture('photo', [500, 200, 60, 80]),
       picture('old', [880, 480, 40, 40]).replace('/>', '><a:hlinkClick action="ppaction://media"/></p:cNvPr>'),
       ...[100, 200].map(x => picture('other', [x, 300, 60, 80])),
+      picture('portrait', [40, 480, 90, 30]), // in the foot stands a logo
     ]
     const swapped = '<p:clrMapOvr><a:overrideClrMapping bg1="dk1" tx1="lt1"/></p:clrMapOvr>'
     const small = { shapes: [...page.shapes, picture('portrait', [700, 200, 30, 40])] }
     const { cover } = framesOf(design('m', plain), [{ shapes, after: swapped }, small])
-    expect(cover?.copy?.xml.match(/r:embed="\w+"/g)).toEqual(['photo', 'other', 'other'].map(id => `r:embed="${id}"`))
+    expect(cover?.copy?.xml.match(/r:embed="\w+"/g)).toEqual(
+      ['photo', 'other', 'other', 'portrait'].map(id => `r:embed="${id}"`),
+    )
     expect(cover?.copy?.colors).toContain('bg1="dk1"')
     expect(cover?.title?.color).toBe('#FFFFFF')
   })

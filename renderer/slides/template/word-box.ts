@@ -15,7 +15,9 @@ export function wordBox(shape: Element, { context, above }: Pick<Sheet, 'context
   const from = inheritanceOf(shape, context, above)
   const box = firstOf(from.shapes, one => nodeBox(one, mappingAround(one, context.k)))
   if (!box) return undefined
-  const far = (level: string) => (context.textStyles ? from.far(level) : [sampleOf(from.shapes, level)])
+  const isWritten = descendants(shape, 't').length > 0
+  const far = (level: string) =>
+    context.textStyles ? from.far(level) : isWritten ? [] : [sampleOf(from.shapes, level)]
   const { face, align = 'l', color = usualColor(context), ...look } = lookOfWords(shape, { ...from, far }, context)
   const sizes = descendants(shape, 'rPr').flatMap(run => sizeOf(run, context) ?? [])
   const isTitle = titleTypes.includes(placeholderOf(shape)?.type ?? '')
