@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { placeholder, sheet, words } from '../../../../shared/office/template.fixture'
-import { asInherited, cleaned } from './presentation'
+import { asInherited } from './presentation'
 
 test('text boxes say what they inherit from their file, where that is not what most files have', () => {
   const plain = words('Owls', [0, 0, 9, 9]).replace(/<a:rPr[^<>]*\/>/, '')
@@ -18,16 +18,4 @@ test('text boxes say what they inherit from their file, where that is not what m
   expect(slide).toContain(place)
   expect(first).toContain('<a:lstStyle><a:lvl1pPr algn="ctr"><a:defRPr sz="2400"/></a:lvl1pPr></a:lstStyle><a:p>')
   expect(slide).toContain(second)
-})
-
-test('a heading that stands where titles go is of the old talk, and the words around it are not', () => {
-  const shapes = [
-    placeholder('title', [60, 40, 800, 90], 'Title'),
-    words('All about owls', [0, 0, 960, 150]),
-    words('Owl Ltd', [760, 45, 90, 20]),
-    words('For members only', [0, 0, 960, 540]),
-  ]
-  const wordsLeft = (kind: string) => cleaned(sheet(kind, shapes)).match(/(?<=<a:t>)[^<]+/g)
-  expect(wordsLeft('sldMaster')).toEqual(['Title', 'Owl Ltd', 'For members only'])
-  expect(wordsLeft('sld')).toContain('All about owls')
 })

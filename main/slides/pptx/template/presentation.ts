@@ -58,22 +58,6 @@ function boxOf(shape: string): Box | undefined {
 
 const drawnShape = elementPattern('p:sp')
 
-/** What a master or a layout itself says amid its place for titles is the heading of the old talk. */
-function withoutOldHeading(xml: string): string {
-  if (!/<p:sld(?:Master|Layout)\b/.test(xml)) return xml
-  const place = xml.match(drawnShape)?.find(shape => /<p:ph\b[^<>]*\stype="(?:t|ctrT)itle"/.test(shape))
-  const title = boxOf(place ?? '')
-  if (!title) return xml
-  return xml.replace(drawnShape, shape => {
-    const box = boxOf(shape)
-    if (!box || /<p:ph\b/.test(shape)) return shape
-    const [right, down] = [box.x - title.x + (box.w - title.w) / 2, box.y - title.y + (box.h - title.h) / 2]
-    // Neither a logo in its corner nor words that fill the page.
-    const isAmid = Math.abs(right) < Math.min(box.w, title.w) / 2 && Math.abs(down) < Math.min(box.h, title.h) / 2
-    return isAmid ? shape.replace(elementPattern('p:txBody'), '') : shape
-  })
-}
-
 /** Some files centre the words of all text boxes or have them larger than usual, and few of these say so themselves. */
 export function asInherited(slide: string, { xml }: OpenPart): string {
   const [style = ''] = elementPattern('p:defaultTextStyle').exec(xml) ?? []
@@ -96,7 +80,7 @@ const graphicFrame = elementPattern('p:graphicFrame')
 const picture = elementPattern('p:pic')
 
 /** A master, a layout or a slide as it is to be shown, without what was left in it by mistake. */
-export const cleaned = (xml: string) => withoutOldHeading(withObjectPictures(withoutSigns(withoutHidden(xml))))
+export const cleaned = (xml: string) => withObjectPictures(withoutSigns(withoutHidden(xml)))
 
 export interface Presentation extends OpenPart {
   size: PageSize
