@@ -19,7 +19,7 @@ import {
 } from '../../tests/documents/office-files'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { lacks } from '../../tests/lacks'
-import { pdfOf, pdfOfDrawings } from '../../tests/services/pdf'
+import { escaped, pdfOf, pdfOfDrawings } from '../../tests/services/pdf'
 import { processFile } from '../state/process-file'
 import { getStoreState } from '../state/renderer-store'
 import { loadPdf, withWholeCharacters } from './pdf'
@@ -416,6 +416,68 @@ test('numbers in a workbook have no more digits than Excel shows', () => {
     'xl/worksheets/sheet1.xml': `<row>${cells}</row>`,
   })
   expect(xlsxSheets(bytes)[0]?.rows).toEqual([['75.29', '0.07529', '-0.3', '12.5', '4400123456789012345']])
+})
+
+test.each([
+  // Programs draw a sign that only another font has before the words around it.
+  [
+    'signs of another font',
+    '1 0 0 1 60 700',
+    [
+      ['F2', 0, 'SS<9 mg/L'],
+      ['F1', 102, '>>'],
+      ['F2', 54, ', killed'],
+      ['F2', 114, '95%'],
+    ],
+    'SS<9 mg/L, killed>>95%',
+  ],
+  [
+    'an exponent over an index',
+    '1 0 0 1 60 700',
+    [
+      ['F2', 0, 'x'],
+      ['F2', 7, '2', 2],
+      ['F2', 6, 'i', -2],
+      ['F2', 13, '= 4'],
+    ],
+    'x2i= 4',
+  ],
+  [
+    'an accent on its letter',
+    '1 0 0 1 60 700',
+    [
+      ['F2', 0, 'R'],
+      ['F1', 7, '^'],
+      ['F2', 6, 'e'],
+      ['F2', 12, 've'],
+    ],
+    'R^eve',
+  ],
+  [
+    'words over others',
+    '1 0 0 1 60 700',
+    [
+      ['F2', 0, 'get'],
+      ['F1', 24, 'it'],
+      ['F2', 0, 'put'],
+      ['F1', 24, 'on'],
+    ],
+    'get itput on',
+  ],
+  [
+    'text upside down',
+    '-1 0 0 -1 400 700',
+    [
+      ['F2', 0, 'one'],
+      ['F1', 30, 'two'],
+      ['F2', 60, 'three'],
+    ],
+    'one two three',
+  ],
+] as const)('the words of a line in a PDF are read by their places: %s', async (_name, matrix, words, text) => {
+  const drawn = words.map(([font, x, word, y = 0]) => `BT /${font} 10 Tf ${x} ${y} Td (${escaped(word)}) Tj ET`)
+  const page = pdfOfDrawings([`${matrix} cm ${drawn.join(' ')}`])
+  expect((await extractText('a.pdf', new Uint8Array(page))).split('\n').slice(1)).toEqual([text])
 })
 
 test('characters that a browser wrote into a PDF as parts of others are whole again', () => {

@@ -6,26 +6,44 @@ type Word = Pick<TextItem, 'str' | 'transform' | 'width' | 'height' | 'hasEOL'>
 const leftward = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 const rightward = /(?![\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc])\p{L}/u
 
-/** PDFs hold Hebrew and Arabic lines as they are drawn, from the left. Here each is in the order in which it is read. */
+/** PDFs hold their words as they were drawn: signs of another font first, Hebrew and Arabic from the left. Here each line is as it is read. */
 export function inReadingOrder<Item extends Word>(items: Item[]): Item[] {
-  if (!items.some(({ str }) => leftward.test(str))) return items
   const ends = items.flatMap(({ hasEOL }, i) => (hasEOL || i === items.length - 1 ? [i + 1] : []))
   return ends.flatMap((end, i) => readLine(items.slice(ends[i - 1] ?? 0, end)))
 }
 
 function readLine<Item extends Word>(line: Item[]): Item[] {
-  const isTurned = line.some(({ transform }) => transform[1])
-  if (isTurned || !line.some(({ str }) => leftward.test(str))) return line
+  if (line.some(({ transform: [along = 0, up] }) => up || along < 0)) return line
   // The reader also sees spaces where a line goes on further left. The gaps tell better where words end.
-  const words = line.filter(({ str }) => str.trim()).sort((a, b) => leftOf(a) - leftOf(b))
-  const text = words.map(withGap).join('')
-  const drawn = closesFirst.test(text) ? words.map(asDrawn) : words
-  const read = runsLeftwards(text) ? turnRuns(turn(drawn), rightward, leftward) : turnRuns(drawn, leftward, rightward)
+  const words = line.filter(({ str }) => str.trim())
+  const hasLeftward = words.some(({ str }) => leftward.test(str))
+  const read = hasLeftward ? readLeftwards(words) : byPlace(words)
+  if (!hasLeftward && read.every((word, i) => word === words[i])) return line
   return read.map((word, i) => ({
     ...word,
     str: withGap(word, i, read).replace(drawnLetters, letters => letters.normalize('NFKC')),
     hasEOL: i === read.length - 1 && line.at(-1)?.hasEOL === true,
   }))
+}
+
+/** A word goes before those at its height that begin right of its middle, unless its place is taken: slides draw over words. */
+function byPlace<Item extends Word>(words: Item[]): Item[] {
+  const placed: Item[] = []
+  for (const word of words) {
+    const middle = leftOf(word) + word.width / 2
+    const last = placed.findLastIndex(other => leftOf(other) <= middle || Math.abs(baseOf(other) - baseOf(word)) > 1)
+    const before = placed[last]
+    const isTaken = before && leftOf(before) + before.width > middle
+    placed.splice(isTaken ? placed.length : last + 1, 0, word)
+  }
+  return placed
+}
+
+function readLeftwards<Item extends Word>(line: Item[]): Item[] {
+  const words = line.toSorted((a, b) => leftOf(a) - leftOf(b))
+  const text = words.map(withGap).join('')
+  const drawn = closesFirst.test(text) ? words.map(asDrawn) : words
+  return runsLeftwards(text) ? turnRuns(turn(drawn), rightward, leftward) : turnRuns(drawn, leftward, rightward)
 }
 
 /** Arabic letters by the form that they take within a word. */
@@ -64,6 +82,7 @@ function turn<Item extends Word>(words: Item[]): Item[] {
 }
 
 const leftOf = ({ transform }: Word): number => transform[4] ?? 0
+const baseOf = ({ transform }: Word): number => transform[5] ?? 0
 
 /** A word, and the space between it and the next. */
 function withGap(word: Word, i: number, words: readonly Word[]): string {
