@@ -14,13 +14,15 @@ export function templateTheme(
 ): DeckTheme {
   // The page is the template's, whatever colour the deck would like.
   const { bg: background = white, text } = content.ground ?? {}
-  // The colour of its pages is none for what stands on them.
-  const [accent = text, other] = [style.accent, style.accent2].filter(one => one && contrast(one, background) > 1.2)
+  const isLight = luminance(background) > 0.7
+  // The colour of its pages is none for what stands on them, and dark bars sink into dark ones.
+  const isSeen = (one?: string) => !!one && contrast(one, background) > (isLight ? 1.2 : 2)
+  const [accent = text, other] = [style.accent, style.accent2].filter(isSeen)
   // A company with one colour has its charts in tints of that.
   const accent2 = other ?? (accent && mixColor(accent, background, 0.5))
   const picked = pickDeckTheme({ ...deck, style: { text, accent, accent2, ...deck.style, background } })
   // On a light page, the company's colour fills boxes as it is. Words that can't be read in it get another.
-  const base = luminance(background) > 0.7 ? picked : themeOn({ bg: background, text: picked.text }, picked)
+  const base = isLight ? picked : themeOn({ bg: background, text: picked.text }, picked)
   return {
     ...base,
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),

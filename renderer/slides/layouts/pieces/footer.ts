@@ -4,6 +4,7 @@ import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
+import { reserve } from './fit'
 import { limited } from './geometry'
 import { type Layer, layers, rect } from './shapes'
 import { plain, spaced, textAt } from './text'
@@ -41,6 +42,6 @@ function placeholderText(name: string, paras: TextPara[], box: FrameBox, { m, th
   const { x, y, w, h, align = 'l', bold, anchor: valign = 'middle', color = theme.muted } = box
   const look = { bold, valign, nowrap: true, face: withFaces(theme.body, { latin: box.typeface }) }
   const usual = limited(box.size ?? 10, 7, 18)
-  const size = limited((usual * w) / m.width(paras, { ...look, ...spaced(usual, 1.3) }), 7, usual)
+  const size = limited((usual * reserve * w) / m.width(paras, { ...look, ...spaced(usual, 1.3) }), 7, usual)
   return textAt(name, { ...look, ...spaced(size, 1.3), paras: aligned(paras, align), w, h }, x, y, color)
 }
