@@ -119,6 +119,14 @@ test('what can be run and was not is left to the model, unless the tests may run
   const below = { 'shop/go.mod': '', 'shop/AGENTS.md': 'Be kind.' }
   expect(await plan(below, { file: 'shop/src/a.go' })).toBe('`cd shop && go test ./...`')
 
+  const [build, make] = ['tsc --noEmit', 'make check'].map(command => ({
+    modelTest: { command, ok: true },
+    hasRun: true,
+  }))
+  expect(await plan(go, build)).toBe('runs go test ./...')
+  expect(await plan({}, build)).toBe('syntax')
+  expect(await plan({ 'AGENTS.md': 'Run `make check`.' }, make)).toBe('syntax')
+
   expect(await plan({})).toBe('what you changed')
   expect(await plan({}, { file: 'backup.sh' })).toBe('what you changed')
   expect(await plan({}, { hasRun: true })).toBe('syntax')

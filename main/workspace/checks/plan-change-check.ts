@@ -45,11 +45,14 @@ export async function planChangeCheck({
   if (existing.length === 0) return null
   const unmerged = await filterAsync(existing, path => hasMarkersLeft(path, changed.get(path)?.backup))
   if (unmerged.length > 0) return { files: unmerged } // whatever the tests say
-  if (modelTest) return modelTest.ok ? { files: existing, modelRan: modelTest.command } : null // it has seen the failure
+  if (modelTest?.ok === false) return null // it has seen the failure
 
   const root = folderOfMost(existing, roots)
   const files = existing.filter(canBeChecked)
   const tests = commands && root ? await testsOf(existing[0] ?? root, root) : null
+  // Where there are tests, a build that succeeds says nothing of them.
+  const areRun = (command: string) => !tests || command.includes(tests.command) || runsTests.test(command)
+  if (modelTest && areRun(modelTest.command)) return { files: existing, modelRan: modelTest.command }
   // What instructions and the user say of tests, the model understands, and patterns don't.
   if (tests && !tests.isTold && !speaksOfTests.test(said)) return { files, command: tests }
   const isUntested = (tests || !hasRun) && existing.some(path => fileKind(path) === 'code')
@@ -80,6 +83,7 @@ async function testsOf(file: string, root: string): Promise<ProjectTests | null>
   return null
 }
 
+const runsTests = /test|tst|jest|mocha|tox|npm t\b/i
 const speaksOfTests = /test|\brun|测试|运行/i
 
 /** The first of the folders that hold the most files. */
