@@ -80,10 +80,7 @@ export function looksOn(slides: ExampleSlide[]): { title: Partial<FrameBox>; typ
     const usual = usualOf(titles.map(({ box }) => box[name]))
     return usual !== undefined && { [name]: usual }
   })
-  return {
-    title: Object.assign({}, ...looks),
-    typeface: usualOf(texts.map(({ box }) => box.typeface)),
-  }
+  return { title: Object.assign({}, ...looks), typeface: usualOf(texts.map(({ box }) => box.typeface)) }
 }
 
 /** One alone may be an exception. */
