@@ -203,6 +203,53 @@ test('a table that was written as Markdown may be quoted so, and one that cannot
   expect(docxText(readFileSync(space.path('a.docx'))).trim()).toBe('Prices: \nItem\nPrice\nNote\nTea\n3\nhot')
 })
 
+test.each([
+  ['a new paragraph', 'One\n', 'One\n**Mon, 8 Feb**: swim\n', 'One\n*Mon, 8 Feb*: swim\n'],
+  ['words that stay', 'green tea', '**green** tea', '*green* tea'],
+  [
+    'some new words among others, in several runs',
+    'tea for me',
+    '**coffee * for** you and **me**',
+    '*coffee * for* you and *me*',
+  ],
+  [
+    'below a new page and a table',
+    'End',
+    '\f**New**\n\n| a | b |\n|---|---|\n| c | d |\n\n**The** End',
+    '*New*\n*a*\n*b*\nc\nd\n*The* End',
+  ],
+  ['a cell', 'Price\n', '**Price**\n', '*Price*\n'],
+  ['a footer', 'Page foot', 'Page **foot**', 'Page *foot*'],
+])('words in stars become bold in a Word file: %s', async (_, old_string, new_string, seen) => {
+  const run = (text: string) => `<w:r><w:rPr><w:i/></w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`
+  const p = (...texts: string[]) => `<w:p>${texts.map(run).join('')}</w:p>`
+  const table = `<w:tbl><w:tr><w:tc>${p('Price')}</w:tc><w:tc>${p('2')}</w:tc></w:tr></w:tbl>`
+  const file = wordFile(`<w:body>${p('One')}${p('I like green tea', ' for me', '.')}${table}${p('End')}</w:body>`, {
+    '_rels/document.xml.rels':
+      '<Relationships><Relationship Id="f" Type="x/footer" Target="footer1.xml"/></Relationships>',
+    'footer1.xml': `<w:ftr>${p('Page foot')}</w:ftr>`,
+  })
+  const look = (file: Uint8Array) =>
+    (bodyOf(file) + strFromU8(unzipSync(file)['word/footer1.xml'] ?? new Uint8Array()))
+      .replace(/<w:r><w:rPr><w:b\/><w:bCs\/><w:i\/><\/w:rPr>((?:(?!<\/w:r>).)+)<\/w:r>/g, '*$1*')
+      .replaceAll('</w:p>', '\n')
+      .replace(/<[^<>]*>|\*(?:<[^<>]*>)*\*/g, '')
+      .replace(/\n+/g, '\n')
+      .trim()
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    const edit = (old_string: string, new_string: string) =>
+      space.run('edit_file', { path: 'a.docx', old_string, new_string, track })
+    expect(await edit(old_string, new_string)).toMatchObject({ ok: true })
+    const now = readFileSync(space.path('a.docx'))
+    const accepted = (await acceptedWord(now)) ?? now
+    expect(look(accepted)).toBe(look(file).replace(old_string, seen))
+    const [quoted = ''] = /\*\*.*?\*\*/.exec(new_string) ?? []
+    expect(await edit(quoted, quoted.replaceAll('**', ''))).toMatchObject({ ok: false })
+    expect(await edit(quoted, `${quoted} too`)).toMatchObject({ ok: true })
+  }
+})
+
 test('sections that change places take their looks, tables and pictures along, also with new numbers and amounts', async () => {
   const line = (text: string, look = '') =>
     `<w:p><w:r>${look && `<w:rPr><w:${look}/></w:rPr>`}<w:t xml:space="preserve">${text}</w:t></w:r></w:p>`
@@ -502,10 +549,11 @@ test('no code lands in a Word file: what has no look there is refused, and its o
     'toc {insert}',
     'row 5 {background: red}',
     'body {size: 12pt} toc {insert}',
-    '**Write**',
+    '<u>Write</u>',
+    '***Write***',
   ]) {
     const { ok, text } = await edit('Write', `${code}\nWrite`)
-    expect([ok, text]).toEqual([false, expect.stringContaining('line-height')])
+    expect([ok, text]).toEqual([false, expect.stringMatching(/\*\*bold\*\*.*line-height/)])
   }
   expect(await edit('Write', 'Dear {name}, a<b and c>d\nWrite')).toMatchObject({ ok: true })
   expect(await edit('Write <b> or ** for', 'Use <b> and ** for')).toMatchObject({ ok: true })

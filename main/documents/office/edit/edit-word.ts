@@ -10,6 +10,7 @@ import { takeOrders } from '../restyle/word-orders'
 import { cleanWord } from './clean-word'
 import { fatesOf, type Kept } from './line-fates'
 import type { Revisions } from './revisions'
+import { BoldWords, withoutStars } from './word-bold'
 import { withFilledControls } from './word-controls'
 import { WordPart } from './word-part'
 import { isTable, withCellsAsRead, withWholeTables } from './word-tables'
@@ -80,10 +81,12 @@ export class WordText {
 
   /**
    * An edit in the words of the file: without the numbers that Word writes itself, which the model has read before the
-   * lines, and with the cells of a table that it has written as Markdown.
+   * lines, and without the stars and tables of Markdown.
    */
-  inOwnWords(old: string, next: string): [old: string, next: string] {
-    if (this.text.includes(old)) return [old, next]
+  inOwnWords(written: string, next: string): [old: string, next: string] {
+    if (this.text.includes(written)) return [written, next]
+    const old = withoutStars(written)
+    if (old === next && old !== written) throw new ToolInputError(translate('加粗的字在 Word 文件里不能这样改回普通字'))
     const cells = withCellsAsRead(old, next)
     if (this.text.includes(cells[0])) return cells
     const { lines } = this.body
@@ -115,28 +118,33 @@ export class WordText {
     )
     const { text, looks, margins } = orders
     const [asked = '', ...besides] = this.divided(text)
-    const own = asked.replace(/^\f\n(?=[\s\S])/gm, '\f') // a form feed on a line of its own speaks of the next one
+    // A form feed on a line of its own speaks of the next one.
+    const bold = new BoldWords(asked.replace(/^\f\n(?=[\s\S])/gm, '\f'), this.text)
+    const own = bold.text
     const arranged = revisions ? body : body.arranged(own.replaceAll('\f', ''))
     const written = arranged.withWords(own, revisions, keptInBody)
     this.renumbered = this.doublyNumbered(written)
-    const single = own.split('\n').map(line => line.replace(/[^\f]+/, words => this.renumbered.get(words) ?? words))
-    const look = new Restyling(
-      withFilledControls(
-        this.renumbered.size > 0 ? arranged.withWords(single.join('\n'), revisions, keptInBody) : written,
-        body.xml,
-      ),
-      readStyles(this.styles),
-      revisions,
+    const single = own
+      .split('\n')
+      .map(line => line.replace(/[^\f]+/, words => this.renumbered.get(words) ?? words))
+      .join('\n')
+    const filled = withFilledControls(
+      this.renumbered.size > 0 ? arranged.withWords(single, revisions, keptInBody) : written,
+      body.xml,
     )
+    const look = new Restyling(bold.markedIn(filled, single, revisions), readStyles(this.styles), revisions)
     for (const rule of looks) look.apply(rule)
     file.putXml(body.name, withMargins(`${look}`, margins))
     for (const [i, beside] of this.besides.entries()) {
       for (const [part, text] of withLines(beside, (besides[i] ?? '').split('\n'))) {
-        if (text !== part.text) file.putXml(part.name, withFilledControls(part.withWords(text, revisions), part.xml))
+        if (text === part.text) continue
+        const bold = new BoldWords(text, this.text)
+        const filled = withFilledControls(part.withWords(bold.text, revisions), part.xml)
+        file.putXml(part.name, bold.markedIn(filled, bold.text, revisions))
       }
     }
     this.cleaned = await cleanWord(file, body.name, orders)
-    this.text = single.join('\n') + text.slice(asked.length)
+    this.text = single + text.slice(asked.length)
     return file
   }
 

@@ -4,7 +4,7 @@ import { areNumbers } from '../../../../shared/tables/numbers'
 import type { Fate, TableRow } from './line-fates'
 import type { Revisions } from './revisions'
 import { type Change, isMostlyOf, rewritten } from './text-pieces'
-import { markLook, runLook, withMark, wordMarkup } from './word-runs'
+import { isBold, markLook, runLook, withMark, wordMarkup } from './word-runs'
 import {
   cellSettings,
   isDrawn,
@@ -375,7 +375,7 @@ export class Paragraphs {
 
   private isBold(paragraph: Holder): boolean {
     const runs = this.runLooks(paragraph)
-    return runs.length > 0 && runs.every(({ look }) => /<w:b(?:\s+w:val="(?:1|true|on)")?\s*\/>/.test(look))
+    return runs.length > 0 && runs.every(({ look }) => isBold(look))
   }
 
   private textOf({ lines }: Holder): string {

@@ -2,6 +2,8 @@
 
 import { lookUp } from '../../../../shared/basics/look-up'
 import { escapeXml } from '../../../../shared/office/write-xml'
+import { withProperties } from '../restyle/word-properties'
+import type { Revisions } from './revisions'
 import { newPage } from './word-pages'
 
 /** That of the run in which a text stands. */
@@ -17,6 +19,11 @@ export function lookFor(xml: string, at: number): string {
   const run = Math.max(xml.lastIndexOf('<w:r>', at), xml.lastIndexOf('<w:r ', at))
   return run > paragraph ? runLook(xml, at).replace(/<w:d?strike\b[^<>]*>/g, '') : markLook(xml.slice(paragraph, at))
 }
+
+export const isBold = (look: string) => /<w:b(?:\s+w:val="(?:1|true|on)")?\s*\/>/.test(look)
+
+export const inBold = (look: string, revisions?: Revisions) =>
+  withProperties('rPr', look, { b: {}, bCs: {} }, revisions)
 
 /** `start` is what a row has before its cells. */
 export function withMark(start: string, mark: string): string {

@@ -5,7 +5,7 @@ import { areNumbers } from '../../../../shared/tables/numbers'
 import { attributesOf, withProperties } from '../restyle/word-properties'
 import type { Kept } from './line-fates'
 import type { Revisions } from './revisions'
-import { withMark, wordMarkup } from './word-runs'
+import { inBold, withMark, wordMarkup } from './word-runs'
 
 /** A table is one line of the new text, in which these stand between its rows. */
 const rowEnd = '\v'
@@ -35,7 +35,7 @@ export function withCellsAsRead(old: string, next: string): [old: string, next: 
     text
       .split('\n')
       .filter(line => !isRule(line))
-      .flatMap(line => (isRow(line) ? cellsIn(line.replaceAll('**', '')) : line))
+      .flatMap(line => (isRow(line) ? cellsIn(line) : line))
       .join('\n')
   const isNew = next.split('\n').some(isRule) && columnsOf(next) !== columnsOf(old)
   return [asRead(old), isNew ? next : asRead(next)]
@@ -142,8 +142,6 @@ const unlisted = (paragraph: string) =>
     numPr: /<w:(?:numPr|pStyle)\b/.test(paragraph) ? '<w:numPr><w:numId w:val="0"/></w:numPr>' : null,
     ind: '<w:ind w:left="0" w:right="0" w:firstLineChars="0" w:firstLine="0"/>',
   })
-
-const inBold = (run: string) => withProperties('rPr', run, { b: {}, bCs: {} })
 
 /** `room` is the width of the text around it, which has this `paragraph` look. */
 export function tableMarkup(

@@ -2,6 +2,7 @@ import { lookUp } from '../../../../shared/basics/look-up'
 import type { Attributes } from '../../../../shared/office/write-xml'
 import { isChineseFace } from '../../../../shared/slides/fonts'
 import { declarationsIn, orderForm, pointsOfChinese, refuseStyle, type Words } from '../../style-words'
+import { withoutStars } from '../edit/word-bold'
 import { isTable } from '../edit/word-tables'
 import { fontsOf } from '../new-word/word-looks'
 import type { Properties } from './word-properties'
@@ -36,10 +37,10 @@ export interface WordOrders {
 const known =
   '`body {font: 宋体; size: 12pt; line-height: 1.5; indent: 2em; space-before: 6pt; space-after: 6pt}` (also p, headings, h1 to h6, li, table), `page {margin: 2cm}`, `changes {accept}`, `comments {remove}`'
 
-const possible = `plain words, Markdown tables, and lines such as ${known}`
+const possible = `plain words, \`**bold**\`, Markdown tables, and lines such as ${known}`
 
 /** What the model reads with a Word file of the user's that it may change. */
-export const wordOrdersHint = `New words look like those in whose place they come; Markdown tables become real ones. A number in brackets before a line, as in "[2.1] Scope", is written by Word, which keeps it in order: leave it out. A line that begins with a form feed (\\f) begins on a new page. To change more, have an edit find "" and write lines such as ${known}`
+export const wordOrdersHint = `New words look like those in whose place they come; \`**bold**\` and Markdown tables become real ones. A number in brackets before a line, as in "[2.1] Scope", is written by Word, which keeps it in order: leave it out. A line that begins with a form feed (\\f) begins on a new page. To change more, have an edit find "" and write lines such as ${known}`
 
 const orderLines = new RegExp(String.raw`^[ \t]*(?:${orderForm}[ \t;,]*)+(?:\n|$)`, 'gm')
 const orders = new RegExp(orderForm, 'g')
@@ -57,7 +58,7 @@ export function takeOrders(next: string, old: string): WordOrders {
   })
   const known = new Set(old.split('\n'))
   for (const line of taken.text.split('\n')) {
-    const words = isTable(line) ? line.replace(/\*\*|<br\s*\/?>/gi, '') : line
+    const words = isTable(line) ? line.replace(/\*\*|<br\s*\/?>/gi, '') : withoutStars(line)
     const [mark] = (!known.has(line) && marks.exec(words)) || []
     if (mark && !old.includes(mark)) refuse(mark)
   }
