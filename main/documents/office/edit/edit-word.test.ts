@@ -250,6 +250,31 @@ test.each([
   }
 })
 
+test('a box whose whole text is deleted goes with it, and stays for a new one', async () => {
+  const p = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const content = `<w:txbxContent>${p('Your LOGO')}</w:txbxContent>`
+  const box = `<mc:AlternateContent><mc:Choice><w:drawing><wps:wsp><wps:txbx>${content}</wps:txbx></wps:wsp></w:drawing></mc:Choice><mc:Fallback><w:pict>${content}</w:pict></mc:Fallback></mc:AlternateContent>`
+  const file = wordFile(`<w:body><w:p><w:r>${box}<w:t>Firm</w:t></w:r></w:p>${p('End')}</w:body>`)
+  for (const track of [false, true]) {
+    for (const [old_string, new_string, words] of [
+      ['Your LOGO', '', ''],
+      ['Your LOGO\n', '', ''],
+      ['Your ', '', 'LOGO'],
+      ['Your LOGO', '\nOurs', 'Ours'],
+    ]) {
+      const space = new Workspace({ 'a.docx': file })
+      const edit = { path: 'a.docx', old_string, new_string, track }
+      expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
+      const now = readFileSync(space.path('a.docx'))
+      const accepted = (await acceptedWord(now)) ?? now
+      expect(docxText(accepted).split(/\s+/).filter(Boolean).sort()).toEqual(
+        ['End', 'Firm', words].filter(Boolean).sort(),
+      )
+      expect(bodyOf(accepted).includes('wps:wsp')).toBe(words !== '')
+    }
+  }
+})
+
 test('sections that change places take their looks, tables and pictures along, also with new numbers and amounts', async () => {
   const line = (text: string, look = '') =>
     `<w:p><w:r>${look && `<w:rPr><w:${look}/></w:rPr>`}<w:t xml:space="preserve">${text}</w:t></w:r></w:p>`

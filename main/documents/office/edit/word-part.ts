@@ -4,6 +4,7 @@ import type { OfficePackage } from '../../../shell/disk/office-package'
 import { fatesOf, type Kept } from './line-fates'
 import type { Revisions } from './revisions'
 import { assertSigns, type Change, changed, isMostlyOf, rewritten } from './text-pieces'
+import { emptiedBoxes } from './word-boxes'
 import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
 import { inOrderOf } from './word-order'
 import { withNewPages } from './word-pages'
@@ -75,7 +76,8 @@ export class WordPart {
     const now = all.map(({ start, text }) => written.get(start) ?? text)
     const lines = paragraphs?.changes(fates) ?? []
     const changes = [...words, ...emptiedFields(this.xml, all, now, revisions), ...lines]
-    const xml = withNewPages(changed(this.xml, changes), revisions)
+    const boxes = emptiedBoxes(this.xml, all, now, changes, revisions)
+    const xml = withNewPages(changed(this.xml, [...changes, ...boxes]), revisions)
     assertSigns(text, this.lines, textLines(xml, 'w'))
     return xml
   }
