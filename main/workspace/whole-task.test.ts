@@ -195,6 +195,7 @@ test('of the projects in an open folder each says once how it wants to be worked
 })
 
 const runIt = '#call run_command {"command": "node add.js"} #then'
+const sed = '#call run_command {"command": "sed -i s/add/sum/ add.js"} #then'
 const savePicture = '#call write_file {"path": "after.png", "file": "before.png"} #then'
 
 test.skipIf(lacks.shell).each([
@@ -202,6 +203,7 @@ test.skipIf(lacks.shell).each([
   ['was run for a picture', `${runIt} ${savePicture} #say Done.`, 0, '1 个文件的语法没问题'],
   ['is run when the model hears of it', `#say Done. #then ${runIt} #say OK`, 1, '1 个文件的语法没问题'],
   ['is only changed again', `#say Done. #then ${edit('b + a', 'a + b')} #say OK`, 1, '还没测试；1 个文件的语法没问题'],
+  ['a command changes again', `${runIt} ${sed} #say Done. #then #say OK`, 1, '还没测试；1 个文件的语法没问题'],
 ])('a script without tests that %s', async (_, script, questions, label) => {
   const space = new Workspace({ 'add.js': 'export const add = (a, b) => a + b\n', 'before.png': 'a picture' })
   const { chat, cards } = await work(space, [edit('a + b', 'b + a'), script])

@@ -116,13 +116,21 @@ export class WorkReview {
     return files.every(file => !file || Number(file.mtimeMs) <= this.ranAt)
   }
 
-  private followCommand(ok: boolean, denied: boolean | undefined, { command, exitCode, error }: CommandMeta): void {
+  private followCommand(ok: boolean, denied: boolean | undefined, meta: CommandMeta): void {
+    const { command, exitCode, error, changes = [] } = meta
     if (denied) this.toldUntested = true // the user doesn't want it run
     if (denied || error) return
     this.hasRun = true
     this.ranAt = Date.now()
     // One that still runs in the background has told nothing yet.
     if (exitCode !== undefined && isProjectCheckCommand(command)) this.modelTest = { command, ok }
+    else {
+      for (const { path, backup } of changes.filter(({ path }) => fileKind(path) === 'code')) {
+        if (!this.changed.has(path)) this.changed.set(path, { ...(backup && { backup }) })
+        this.modelTest = null
+        this.hasRun = false
+      }
+    }
   }
 }
 
