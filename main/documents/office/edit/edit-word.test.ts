@@ -84,6 +84,19 @@ test('lines come and go in a Word file, and new ones look like their neighbours'
   )
 })
 
+test('what is written above a text looks like it, not like the list before it', async () => {
+  const point = (text: string) =>
+    `<w:p><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const text = (text: string) => `<w:p>${text && `<w:r><w:t>${text}</w:t></w:r>`}</w:p>`
+  const space = new Workspace({ 'a.docx': wordFile(`<w:body>${point('Tea')}${text('Bring it all.')}</w:body>`) })
+  const edit = (old_string: string, new_string: string) =>
+    space.run('edit_file', { path: 'a.docx', old_string, new_string })
+  await edit('Bring it all.', 'Be there at eight.\n\nBring it all.')
+  await edit('Tea', 'Milk\nTea\nCake')
+  const lines = [...['Milk', 'Tea', 'Cake'].map(point), ...['Be there at eight.', '', 'Bring it all.'].map(text)]
+  expect(bodyOf(readFileSync(space.path('a.docx'))).replaceAll(' xml:space="preserve"', '')).toContain(lines.join(''))
+})
+
 test.each([
   ['one changes and one comes', 'Boat\n€ 12', 'Museum\n€ 14\n11:00\nBike\n€ 12', 'Boat|', 'Museum|€ 14|\n11:00|Bike|'],
   ['the new one ends alike', '14:00\nTea\n–', '13:00\nCake\n–\n16:00\nTea\n–', '14:00|', '13:00|Cake|–|\n16:00|'],

@@ -196,8 +196,11 @@ export class Paragraphs {
   private additionsAbove(line: number, texts: string[]): Change[] {
     if (texts.length === 0) return []
     const [last, holder] = [this.holders[line - 1], this.holders[line]]
-    if (line > 0 && (!holder || last?.parent === holder.parent))
-      return this.additions(line - 1, { next: this.lines[line - 1]?.text, added: texts })
+    const isBesideLast = line > 0 && (!holder || last?.parent === holder.parent)
+    // A text is written with the one below it, and may follow a list. What stands above a title belongs to the text before.
+    if (isBesideLast && holder && holder !== last && this.textOf(holder) && !this.isTitle(holder))
+      return this.addedTo(holder, texts, holder.start)
+    if (isBesideLast) return this.additions(line - 1, { next: this.lines[line - 1]?.text, added: texts })
     if (!holder) return []
     if (texts.some(isTable)) return this.addedTo(this.textBeside(holder), texts, outermost(holder).start)
     const [above, own] = [last?.parent?.parent, holder.parent?.parent]
