@@ -26,10 +26,16 @@ export const decodedText = (text: string) =>
 
 export const encodedText = (text: string) => text.replace(/_(?=x[\dA-F]{4}_)/gi, '_x005F_')
 
-/** A number that is kept as text reads as one types it into Excel: '31. */
+const date = String.raw`(?:\d{4}[-/.年][01]?\d[-/.月][0-3]?\d日?|[0-3]?\d[-/.][0-3]?\d[-/.]\d{4})(?:[ T]\d{1,2}:\d\d(?::\d\d)?)?`
+const dateAlone = new RegExp(`^${date}$`)
+
+/** In the way of whatever country. */
+export const looksLikeDate = (text: string) => dateAlone.test(text)
+
+/** A number or date that is kept as text reads as one types it into Excel: '31. */
 export const asTextNumber = (number: string) => `'${number}`
 
-const textNumber = /(?<=^|\t)'-?\d[\d.]*(?=\t|$)/m
+const textNumber = new RegExp(String.raw`(?<=^|\t)'(?:-?\d[\d.]*|${date})(?=\t|$)`, 'm')
 
 export const isTextNumber = (cell: string) => textNumber.exec(cell)?.[0] === cell
 
@@ -38,5 +44,7 @@ export const withoutTextMark = (cell: string) => (isTextNumber(cell) ? cell.slic
 /** What a model should know of such numbers in a sheet's text, if there are any. */
 export function noteOnTextNumbers(text: string): string {
   const [found] = textNumber.exec(text) ?? []
-  return found ? `${found} is a number kept as text, which formulas skip` : ''
+  return found
+    ? `${found} is a ${looksLikeDate(found.slice(1)) ? 'date' : 'number'} kept as text, which formulas skip`
+    : ''
 }

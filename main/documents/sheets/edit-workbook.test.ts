@@ -140,6 +140,40 @@ test('a number that is kept as text among numbers is told to be, and becomes one
   expect((await edit('Bob\t31\t5551')).text).toContain('已经是这些内容')
 })
 
+test('dates that are kept as text are told and sorted as dates, and a written one looks like those around it', async () => {
+  const styles =
+    '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="dd/mm/yyyy"/></numFmts><cellXfs><xf/><xf numFmtId="164"/><xf numFmtId="49"/></cellXfs></styleSheet>'
+  const cell = (value: string | number) =>
+    typeof value === 'number'
+      ? `<c s="${value > 40_000 ? 1 : 0}"><v>${value}</v></c>`
+      : `<c s="${value.startsWith('2026') ? 2 : 0}" t="inlineStr"><is><t>${value}</t></is></c>`
+  const rows = [
+    ['Who', 'Due', 'Code', 'Either'],
+    ['Ann', 46_145, 5, '03/04/2026'],
+    ['Bob', '2026-03-05', '1-2', '01/05/2026'],
+    ['Cy', '13/04/2026', '1.10.2', '02/02/2025'],
+    ['Di', 46_031, 7, '04/04/2025'],
+  ]
+  const data = rows.map(row => `<row>${row.map(cell).join('')}</row>`).join('')
+  const files = { 'xl/styles.xml': styles, 'xl/a.xml': `<worksheet><sheetData>${data}</sheetData></worksheet>` }
+  const parts = Object.entries(files).map(([name, text]) => [name, strToU8(text)])
+  const space = new Workspace({ 'a.xlsx': zipSync({ ...unzipSync(workbook), ...Object.fromEntries(parts) }) })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  const edit = async (old_string: string, new_string: string) =>
+    (await space.run('edit_file', { path: 'a.xlsx', old_string, new_string })).text
+  const { text } = await space.run('read_file', { path: 'a.xlsx' })
+  expect(text).toContain("['2026-03-05 is a date kept as text")
+  expect(text).toMatch(/Ann\t2026-05-03\t5\t.*\nBob\t'2026-03-05\t1-2\t.*\nCy\t'13\/04\/2026\t1.10.2\t/)
+  expect(await edit('Bills ---', 'Bills ---\nsheet {sort: D}')).toContain('"03/04/2026" are sorted letter by letter')
+  expect(await edit('Bills ---', 'Bills ---\nsheet {sort: B}')).not.toContain('letter by letter')
+  expect(xlsxText(readFileSync(space.path('a.xlsx')))).toMatch(/Due.*\nDi.*\nBob.*\nCy.*\nAnn/)
+  await edit("Bob\t'2026-03-05", 'Bob\t2026-03-06\nEd\t7/3/2026')
+  await edit('Bills ---', 'Bills ---\nB5 {value: =DATE(RIGHT(B5,4),MID(B5,4,2),LEFT(B5,2))}')
+  const bytes = readFileSync(space.path('a.xlsx'))
+  expect(xlsxText(bytes)).toMatch(/Bob\t2026-03-06\t.*\nEd\t2026-03-07\t.*\nCy\t2026-04-13\t/)
+  expect(await workbookPage(bytes, [])).toMatch(/>06\/03\/2026<.*>07\/03\/2026<.*>13\/04\/2026</s)
+})
+
 test('a workbook with macros is read and changed like any other, and keeps them', async () => {
   const macros = {
     '[Content_Types].xml': strToU8('<Types><Default Extension="bin" ContentType="x/vbaProject"/></Types>'),

@@ -1,4 +1,4 @@
-import { asTextNumber } from '../../../shared/sheets/sheet-text'
+import { asTextNumber, looksLikeDate } from '../../../shared/sheets/sheet-text'
 
 /** Cells of a column without a gap between them. */
 interface Run {
@@ -9,11 +9,12 @@ interface Run {
   open: string[][]
 }
 
-const looksLikeNumber = /^-?(?:0|[1-9]\d{0,14})(?:\.\d+)?$/
+const plainNumber = /^-?(?:0|[1-9]\d{0,14})(?:\.\d+)?$/
+const looksLikeNumber = (text: string) => plainNumber.test(text) || looksLikeDate(text)
 
 /**
  * Finds numbers that are kept as text, as formulas skip them. Such are only those in one run with real numbers: postcodes
- * and telephones are texts. The first cell of a run is its title, such as a year.
+ * and telephones are texts. A date is a number, too. The first cell of a run is its title, such as a year.
  */
 export class TextNumbers {
   private readonly runs: Run[] = []
@@ -27,7 +28,7 @@ export class TextNumbers {
     }
     run.last = number
     run.hasNumber ||= isNumber
-    if (!isNumber && looksLikeNumber.test(row[column] ?? '')) run.open.push(row)
+    if (!isNumber && looksLikeNumber(row[column] ?? '')) run.open.push(row)
     if (!run.hasNumber) return
     for (const one of run.open) one[column] = asTextNumber(one[column] ?? '')
     run.open = []

@@ -3,7 +3,7 @@ import { cellsText, copiedFormula, rangesIn } from '../../../../shared/sheets/re
 import { CellError, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { addCell } from '../cells/new-cell'
+import { addCell, joinDates } from '../cells/new-cell'
 import { writeCell, writeResult } from '../cells/written-cell'
 import { formulaOf } from '../formulas/cell-formulas'
 import { renewResults } from '../formulas/results'
@@ -22,8 +22,9 @@ export function fillValues(sheet: Sheet, { rules }: SheetWishes, book: WorkbookF
     for (const { column, row, text, result } of contentsOf(value, rule, sheet, book)) {
       const target = sheet.xml.rowAt(row + 1)
       const cell = target.cells.find(cell => cell.column === column) ?? addCell(column, target, sheet, book)
-      if (result === undefined) writeCell(cell, target, text, sheet, book)
-      else writeResult(cell, result)
+      joinDates(cell, target, text, sheet, book)
+      writeCell(cell, target, text, sheet, book)
+      if (result !== undefined) writeResult(cell, result) // which looks like that of its formula
       if (condition && Object.keys(look).length > 0) setStyle(cell, book.styles.with(styleOf(cell), look))
       changed.add(cell)
     }
@@ -74,7 +75,7 @@ function contentsOf(value: string, { areas, condition }: SheetRule, sheet: Sheet
       const name = `${columnName(place.column)}${place.row + 1}`
       throw new ToolInputError(translate('{0}：公式用到了自己的格子，算不出来', name))
     }
-    return cell?.inner || result ? { ...place, text: '', result } : []
+    return cell?.inner || result ? { ...contentAt(place), result } : []
   })
 }
 

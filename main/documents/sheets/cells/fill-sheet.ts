@@ -19,7 +19,7 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
   const columns = Array.from({ length: Math.max(0, ...rows.map(row => row.length)) }, (_, column) =>
     rows.map(row => row[column]?.trim() ?? ''),
   )
-  const dates = columns.map(datesIn)
+  const dates = columns.map(texts => datesIn(texts))
   // Among the titles of films, 1984 and 11:14 are titles.
   const areWords = columns.map((texts, column) => {
     const others = texts.filter(text => text && (cellOf(text, names).format || dates[column]?.read(text)))

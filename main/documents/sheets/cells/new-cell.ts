@@ -1,8 +1,35 @@
-import { type Cell, type Row, setStyle, styleOf } from '../sheet-xml'
+import { looksLikeDate } from '../../../../shared/sheets/sheet-text'
+import { type Cell, isNumberCell, type Row, setStyle, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
+import { isTime } from './cell-values'
 
 /** Rows that are further away look like others. */
 export const farthest = 50
+
+/** The format of the nearest date in a column. */
+export function dateFormatNear(
+  column: number,
+  { number }: Row,
+  { xml }: Sheet,
+  { styles }: WorkbookFile,
+): string | undefined {
+  for (let far = 0; far < farthest; far++) {
+    for (const place of [number - far, number + far]) {
+      const cell = xml.findRow(place)?.cells.find(cell => cell.column === column)
+      const format = cell?.inner && isNumberCell(cell) ? styles.formatOf(styleOf(cell)) : ''
+      if (isTime(format) && /[yd]/.test(format)) return format
+    }
+  }
+  return
+}
+
+/** Has a cell look like the dates of its column if it is to hold one, too. Answers whether it is. */
+export function joinDates(cell: Cell, row: Row, text: string, sheet: Sheet, book: WorkbookFile): boolean {
+  const format = looksLikeDate(text.trim()) ? dateFormatNear(cell.column, row, sheet, book) : undefined
+  if (!format || (text.includes(':') && !format.includes('h'))) return false // they would hide its time
+  if (!isTime(book.styles.formatOf(styleOf(cell)))) setStyle(cell, book.styles.with(styleOf(cell), { format }))
+  return true
+}
 
 /**
  * Puts an empty cell into a row. It looks like the nearest of its column in a row of the same kind, and in a new column

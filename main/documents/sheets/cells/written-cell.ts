@@ -9,6 +9,7 @@ import { formulaOf, formulaXml } from '../formulas/cell-formulas'
 import { type Cell, type Row, setStyle, setText, setType, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { cellOf, formulaFormat, isTime, type WrittenCell } from './cell-values'
+import { dateFormatNear } from './new-cell'
 import { datesIn } from './written-dates'
 
 /** As Excel has it. It takes a file with more for a damaged one. */
@@ -28,24 +29,13 @@ function asMeant(text: string, own: string): string {
   const typed = text.trim()
   if (/^0+$/.test(own) && /^\d{1,15}$/.test(typed)) return String(Number(typed)) // a postcode, which is a number there
   if (own === 'General' || typed.startsWith('=') || cellOf(typed).format) return text
-  return (isTime(own) ? datesIn([typed, ...dateLike(own)]).read(typed)?.iso : plainNumber(typed, 'either')) ?? text
-}
-
-/** A date that can only be meant as the format has it: 3/4/2026 is in March or April, as the others in its column are. */
-function dateLike(format: string): string[] {
-  const [, first] = /^([dm])[dm]*[/.-][dm]/.exec(format.replace(/\[[^\]]*\]|\\/g, '')) ?? []
-  return first ? [first === 'm' ? '12/31/2026' : '31/12/2026'] : []
+  return (isTime(own) ? datesIn([typed], own).read(typed)?.iso : plainNumber(typed, 'either')) ?? text
 }
 
 /** Puts a text into a cell as if it were typed there. With `isName`, digits stay a text, as for telephones. */
-export function writeCell(
-  cell: Cell,
-  { number }: Row,
-  text: string,
-  { xml }: Sheet,
-  book: WorkbookFile,
-  isName = false,
-): void {
+export function writeCell(cell: Cell, row: Row, text: string, sheet: Sheet, book: WorkbookFile, isName = false): void {
+  const { number } = row
+  const { xml } = sheet
   if (cell.column > lastColumn || number - 1 > lastRow)
     throw new ToolInputError(translate('Excel 的表格最多 {0} 行、{1} 列', lastRow + 1, lastColumn + 1))
   refuseSplit(cell, text)
@@ -89,7 +79,9 @@ export function writeCell(
     const found = cellAt(column, row)
     return found && styles.formatOf(styleOf(found))
   }
-  const looks = node ? formulaFormat(node, formatAt) : undefined
+  const usual = node ? formulaFormat(node, formatAt) : undefined
+  const isDay = usual?.includes('y') && !usual.includes('h')
+  const looks = (isDay && dateFormatNear(cell.column, row, sheet, book)) || usual
   if (looks && (own === 'General' || (isTime(looks) && !isTime(own))))
     setStyle(cell, styles.with(styleOf(cell), { format: looks }))
 }

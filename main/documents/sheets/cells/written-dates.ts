@@ -13,10 +13,10 @@ type DateReader = (text: string) => WrittenDate | undefined
 
 /**
  * Reads the dates of a column that are written in the way of some country, or each in that of its own. Where some could
- * also be meant in another way, as 3/4/2026 could, `isDoubtful`, and these are not read.
+ * also be meant in another way, as 3/4/2026 could, `isDoubtful`, and these are not read. `format`: of the real dates there.
  */
-export function datesIn(texts: readonly string[]): { read: DateReader; isDoubtful: boolean } {
-  const dates = texts.filter(text => byCountry.test(text))
+export function datesIn(texts: readonly string[], format = ''): { read: DateReader; isDoubtful: boolean } {
+  const dates = [...texts.filter(text => byCountry.test(text)), ...dateLike(format)]
   const ways = [true, false].filter(isDayFirst => dates.every(text => read(text, isDayFirst)))
   const readAlone = (text: string) => {
     const [one, other] = (ways.length > 0 ? ways : [true, false]).flatMap(isDayFirst => read(text, isDayFirst) ?? [])
@@ -26,6 +26,12 @@ export function datesIn(texts: readonly string[]): { read: DateReader; isDoubtfu
     read: text => readYear(text) ?? readAlone(text),
     isDoubtful: dates.some(text => !readAlone(text) && (read(text, true) ?? read(text, false))),
   }
+}
+
+/** A date that can only be meant as the format has it: 3/4/2026 is in March or April, as the others in its column are. */
+function dateLike(format: string): string[] {
+  const [, first] = /^([dm])[dm]*[/.-][dm]/.exec(format.replace(/\[[^\]]*\]|\\/g, '')) ?? []
+  return first ? [first === 'm' ? '12/31/2026' : '31/12/2026'] : []
 }
 
 function read(text: string, isDayFirst: boolean): WrittenDate | undefined {

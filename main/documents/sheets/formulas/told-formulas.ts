@@ -2,6 +2,7 @@ import { ellipsize } from '../../../../shared/basics/values'
 import { columnName } from '../../../../shared/sheets/formula'
 import { formatNumber } from '../../../../shared/sheets/number-format'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
+import { looksLikeDate } from '../../../../shared/sheets/sheet-text'
 import { colorRules } from '../arrange/color-rules'
 import { type Cell, isNumberCell, isTextCell, storedText, styleOf } from '../sheet-xml'
 import { WorkbookFile } from '../workbook-file'
@@ -56,15 +57,13 @@ async function bookIn(bytes: Uint8Array): Promise<WorkbookFile | null> {
   return book
 }
 
-const writtenDate = /^(?:\d{4}[-/.年]\d{1,2}[-/.月]\d{1,2}|\d{1,2}([-/.])\d{1,2}\1\d{4})(?!\d)/
-
 /** The columns that hold mostly such dates. */
 function textDates(book: WorkbookFile | null): string[] {
   return (book?.sheets ?? []).flatMap(({ name, xml }) => {
     const counts = new Map<number, number>()
     for (const cell of xml.rows.flatMap(({ cells }) => cells)) {
       if (!cell.inner) continue
-      const isDate = isTextCell(cell) && writtenDate.test(storedText(cell, book?.strings ?? []))
+      const isDate = isTextCell(cell) && looksLikeDate(storedText(cell, book?.strings ?? []))
       counts.set(cell.column, (counts.get(cell.column) ?? 0) + (isDate ? 1 : -1))
     }
     return [...counts].flatMap(([column, more]) => (more > 0 ? `${name}!${columnName(column)}` : []))

@@ -4,7 +4,7 @@ import { isTextNumber, linesBetween } from '../../../../shared/sheets/sheet-text
 import { isTotal } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { addCell, farthest } from '../cells/new-cell'
+import { addCell, farthest, joinDates } from '../cells/new-cell'
 import { keepRuns, runsOf } from '../cells/rich-text'
 import { writeCell } from '../cells/written-cell'
 import { formulaOf, formulaXml } from '../formulas/cell-formulas'
@@ -199,7 +199,8 @@ export class RowWriter {
       const wasTextNumber = isTextNumber(old ?? '') && !isTextNumber(text)
       if (wasTextNumber && this.book.styles.formatOf(styleOf(cell)) === '@')
         setStyle(cell, this.book.styles.with(styleOf(cell), { format: 'General' }))
-      const isName = !wasTextNumber && isDigits(text) && this.holdsNames(cell, row)
+      const isDate = joinDates(cell, row, text, this.sheet, this.book)
+      const isName = !wasTextNumber && !isDate && isDigits(text) && this.holdsNames(cell, row)
       writeCell(cell, row, text, this.sheet, this.book, isName)
       keepRuns(cell, runs)
       this.changed.add(cell)

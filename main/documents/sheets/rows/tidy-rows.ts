@@ -1,8 +1,12 @@
+import { ellipsize } from '../../../../shared/basics/values'
+import { dayIn } from '../../../../shared/sheets/dates'
 import { type Area, areaOf, columnName, columnOf, lastRow } from '../../../../shared/sheets/formula'
 import { CellError, compare, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { nameOfRow } from '../arrange/conditions'
+import { dateFormatNear } from '../cells/new-cell'
+import { datesIn } from '../cells/written-dates'
 import { formulaOf } from '../formulas/cell-formulas'
 import { renewResults } from '../formulas/results'
 import type { SheetWishes } from '../rules'
@@ -25,8 +29,18 @@ export async function tidyRows(book: WorkbookFile, sheet: Sheet, { rules, page }
     const view = reckoner.sheets[book.sheets.indexOf(sheet)]
     const [first, last] = [rows[0], rows.at(-1)]
     if (!view || !first || !last) return
-    const valuesOf = ({ number }: Row) => by.map(({ column }) => reckoner.resultAt(view, column, number - 1) ?? null)
-    const values = new Map(rows.map(row => [row, valuesOf(row)])) // before any row moves
+    const keys = by.map(({ column }) => {
+      const values = rows.map(({ number }) => reckoner.resultAt(view, column, number - 1) ?? null)
+      const meant = meantIn(values, dateFormatNear(column, first, sheet, book))
+      const word = meant.find(value => typeof value === 'string' && /\d/.test(value))
+      if (word) {
+        book.notes.push(
+          ` Texts in ${columnName(column)} such as "${ellipsize(String(word), 30)}" are sorted letter by letter: dates go by their day once they are written as 2026-12-31.`,
+        )
+      }
+      return meant
+    })
+    const values = new Map(rows.map((row, i) => [row, keys.map(column => column[i] ?? null)])) // before any row moves
     const [from, to] = [first, last].map(({ number }) => `${number} (${nameOfRow(number - 1, view)})`)
     const beside = columnsBeside([...(head ? [head] : []), ...rows], by)
     await writer.sort(
@@ -52,6 +66,20 @@ interface SortColumn {
 }
 
 const isEmpty = (value: Scalar) => value === null || value === '' || value instanceof CellError
+
+const number = /^-?\d+(?:\.\d+)?$/
+
+/** The values of a column as they are sorted: numbers and dates that are kept as text count as what they mean. */
+function meantIn(values: readonly Scalar[], dateFormat: string | undefined): Scalar[] {
+  const texts = values.flatMap(value => (typeof value === 'string' ? value.trim() || [] : []))
+  const { read } = datesIn(texts, dateFormat)
+  const areNumbers = values.some(value => typeof value === 'number') || texts.every(text => number.test(text))
+  return values.map(value => {
+    if (typeof value !== 'string') return value
+    const text = value.trim()
+    return areNumbers && number.test(text) ? Number(text) : (dayIn(read(text)?.iso ?? text) ?? value)
+  })
+}
 
 /** Which of two rows comes first, by their values in these columns. Empty ones come last, either way. */
 function orderOf(ones: readonly Scalar[], others: readonly Scalar[], by: readonly SortColumn[]): number {
