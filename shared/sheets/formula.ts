@@ -32,7 +32,9 @@ export const lastColumn = 16_383
 
 const cell = String.raw`\$?[A-Z]{1,3}\$?\d{1,7}`
 const name = String.raw`[\p{L}_\\][\p{L}\p{M}\p{N}_.?\\]*`
-const sheet = String.raw`('(?:[^']|'')+'|(?:\[[^[\]]*\])?${name}(?::${name})?|\[[^[\]]*\])!`
+/** Excel quotes those that begin with a digit, LibreOffice doesn't. */
+const sheetName = String.raw`[\p{L}\p{N}_\\][\p{L}\p{M}\p{N}_.?\\]*`
+const sheet = String.raw`('(?:[^']|'')+'|(?:\[[^[\]]*\])?${sheetName}(?::${sheetName})?|\[[^[\]]*\])!`
 const kinds: [Piece['kind'], RegExp][] = [
   ['space', /\s+/y],
   ['text', /"(?:[^"]|"")*"/y],

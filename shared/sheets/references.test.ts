@@ -11,6 +11,7 @@ test.each([
   ],
   ['[1]Costs!A9*A9', '[1]Costs!A9*A10', '[1]Costs!A10*A10'],
   ["'C:\\a\\[b.xlsx]it''s'!A9*$A$9", "'C:\\a\\[b.xlsx]it''s'!A9*$A$10", "'C:\\a\\[b.xlsx]it''s'!A10*$A$9"],
+  ['COUNTA(9B!B5:B9)+9*B9', 'COUNTA(9B!B5:B9)+9*B10', 'COUNTA(9B!B6:B10)+9*B10'],
   ['SUM(Jan:Dec!B9)+B9', 'SUM(Jan:Dec!B9)+B10', 'SUM(Jan:Dec!B10)+B10'],
   ['SUM(B2:INDEX(B:B,9))', 'SUM(B2:INDEX(B:B,9))', 'SUM(B3:INDEX(B:B,9))'],
   ['@A9+A9#+YTD2025+TAX3000000', '@A10+A10#+YTD2025+TAX3000000', '@A10+A10#+YTD2025+TAX3000000'],
