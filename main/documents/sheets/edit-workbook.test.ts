@@ -367,7 +367,7 @@ test("the user's own sheet is styled, renamed and gets another beside it", async
   const rules = 'A1:D1 {background: #cfe2f3}\nB {width: 20; format: 0.00}\nsheet {freeze: B2; filter; fit: width}'
   const styled = await edit('--- 工作表：Cash ---', `--- 工作表：Till ---\n${rules}`)
   expect(styled.sheets).toContain('Of\t10 / 10')
-  expect(part('xl/worksheets/sheet1.xml')).toMatch(/fitToPage.*xSplit="1".*width="20".*<autoFilter ref="A1:D6"\/>/)
+  expect(part('xl/worksheets/sheet1.xml')).toMatch(/fitToPage.*xSplit="1".*width="20".*<autoFilter ref="A1:D5"\/>/)
   expect(part('xl/worksheets/sheet2.xml')).toContain('Till&apos;!B2:B5')
   expect(part('xl/styles.xml')).toMatch(/CFE2F3.*<b\/>|<b\/>.*CFE2F3/)
   const { sheets } = await edit('Of\t10 / 10', 'Of\t10 / 10\n\n--- 工作表：New ---\nDouble,=Till!B6*2')

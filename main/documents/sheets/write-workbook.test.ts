@@ -6,6 +6,7 @@ import { xlsxSheets, xlsxText } from '../../../renderer/documents/sheets/xlsx'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { isFormula } from '../../../shared/sheets/formula'
 import { Workspace } from '../../workspace/workspace.fixture'
+import { writeWorkbook } from './write-workbook'
 
 test('a table becomes an Excel file with numbers, dates, sums and sheets', async () => {
   const space = new Workspace()
@@ -264,4 +265,16 @@ test('below a title, the heads of a table stay in view, at the right above numbe
     place => new RegExp(`r="${place}"[^>]* s="(\\d+)"`).exec(sheet)?.[1],
   )
   expect([a === d, b === c, a === b]).toEqual([true, true, false])
+})
+
+test.each([
+  ['a total', 'filter', 'Ann,5\nBob,7\n合计,=SUM(B2:B3)', 'A1:B3'],
+  ['what reckons over it, named or not', 'filter', 'Ann,5\nBob,7\nStill open,=SUM(B2:B3)\n,=AVERAGE(B2:B3)', 'A1:B3'],
+  ['the last of several sums', 'filter', 'Ann,5\nTotal,5\nBob,7\nTotal,7\nAll,12\nSigned,Eve', 'A1:B4'],
+  ['an empty row', 'filter', 'Ann,5\nBob,7\n\nSigned,Eve', 'A1:B3'],
+  ['a total that its range has', 'filter: A1:B4', 'Ann,5\nBob,7\nTotal,=SUM(B2:B3)', 'A1:B3'],
+  ['nothing', 'filter', 'Ann,5\nBob,7', 'A1:B3'],
+])('the filter of a list ends above %s', async (_, filter, rows, range) => {
+  const { file } = await writeWorkbook(`sheet {freeze: A2; ${filter}}\nWho,Sum\n${rows}`)
+  expect(await file.text('xl/worksheets/sheet1.xml')).toContain(`<autoFilter ref="${range}"/>`)
 })

@@ -1,10 +1,11 @@
 import { el } from '../../../../shared/office/write-xml'
-import { areaOf, columnName, columnOf, lastRow } from '../../../../shared/sheets/formula'
+import { areaOf, columnName, columnOf } from '../../../../shared/sheets/formula'
 import { cellsText } from '../../../../shared/sheets/references'
+import { lastFiltered } from '../rows/lists'
 import type { SheetPage } from '../rules'
 import type { SheetXml } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
-import { meets, within } from './areas'
+import { meets } from './areas'
 
 /** What holds for the whole sheet, on the screen and on paper. */
 export function arrangePage({ freeze, filter, landscape, fit }: SheetPage, sheet: Sheet, book: WorkbookFile): void {
@@ -34,13 +35,14 @@ function freezeAt(cell: string, xml: SheetXml): void {
 }
 
 /** `wanted`: "A1:C9", or any other word for the whole table. */
-function addFilter(wanted: string, { xml, name }: Sheet, book: WorkbookFile): void {
+function addFilter(wanted: string, sheet: Sheet, book: WorkbookFile): void {
+  const { xml, name } = sheet
   const head = xml.rows.find(({ cells }) => cells.filter(({ inner }) => inner).length > 1) ?? xml.rows[0]
   const filled = (head?.cells ?? []).filter(({ inner }) => inner).map(({ column }) => column)
   if (filled.length === 0) return
-  const top = (head?.number ?? 1) - 1
-  const whole = { left: Math.min(...filled), right: Math.max(...filled), top, bottom: lastRow }
-  const area = within(/^[A-Z]+\d+:[A-Z]+\d+$/i.test(wanted) ? areaOf(wanted) : whole, xml)
+  const own = /^[A-Z]+\d+:[A-Z]+\d+$/i.test(wanted) ? areaOf(wanted) : undefined
+  const start = own ?? { left: Math.min(...filled), right: Math.max(...filled), top: (head?.number ?? 1) - 1 }
+  const area = { ...start, bottom: lastFiltered(own, sheet, book) - 1 }
   // What Excel calls a table has its own, and a file with both is damaged for it.
   if (book.tables.some(table => table.sheet === name && meets(table.area, area))) return
   const range = cellsText(area)

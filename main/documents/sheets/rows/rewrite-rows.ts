@@ -1,7 +1,6 @@
 import { columnName } from '../../../../shared/sheets/formula'
 import { changeReferences, copiedFormula, movedArea, rangesIn } from '../../../../shared/sheets/references'
 import { isTextNumber, linesBetween } from '../../../../shared/sheets/sheet-text'
-import { isTotal } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { addCell, farthest, joinDates } from '../cells/new-cell'
@@ -10,6 +9,7 @@ import { writeCell } from '../cells/written-cell'
 import { formulaOf, formulaXml } from '../formulas/cell-formulas'
 import { type Cell, isNumberCell, isTextCell, type Row, setStyle, setType, storedText, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
+import { isNumber, sumsUp } from './lists'
 import { moveRows } from './move-rows'
 import { originsOf } from './row-plan'
 import { sortRows } from './sort-rows'
@@ -54,19 +54,8 @@ export async function rewriteRows(
 }
 
 const cellsOf = (text = '') => text.split('\t')
-const isNumber = (text: string) => /^[-+$£€¥￥]*[\d,.]+%?$/.test(text)
 const isBlank = (row: readonly string[]) => row.every(text => !text.trim())
 const isDigits = (text: string) => /^[\d\s+-]+$/.test(text)
-
-/** Whether a row is made of those above it. `place`: its own, from 0. */
-export function sumsUp(row: readonly string[], place: number): boolean {
-  const isOfOwnColumn = (text: string, column: number) =>
-    text.startsWith('=') &&
-    rangesIn(text.slice(1)).some(({ sheet, left, top, right, bottom }) => {
-      return !sheet && left <= column && column <= right && top < bottom && bottom < place
-    })
-  return isTotal(row) || (row.some(isOfOwnColumn) && !row.some(isNumber))
-}
 
 /** The rows of the sheet beside the lines that the model has read of them. */
 export function textRows({ xml }: Sheet, old: readonly string[]): { row: Row; text: string }[] {

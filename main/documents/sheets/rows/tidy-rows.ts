@@ -1,18 +1,18 @@
 import { ellipsize } from '../../../../shared/basics/values'
 import { dayIn } from '../../../../shared/sheets/dates'
-import { type Area, areaOf, columnName, columnOf, lastRow } from '../../../../shared/sheets/formula'
+import { areaOf, columnName, columnOf } from '../../../../shared/sheets/formula'
 import { CellError, compare, type Scalar } from '../../../../shared/sheets/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { nameOfRow } from '../arrange/conditions'
 import { dateFormatNear } from '../cells/new-cell'
 import { datesIn } from '../cells/written-dates'
-import { formulaOf } from '../formulas/cell-formulas'
 import { renewResults } from '../formulas/results'
 import type { SheetWishes } from '../rules'
-import { type Cell, isTextCell, type Row, storedText } from '../sheet-xml'
+import type { Cell, Row } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
-import { RowWriter, sumsUp } from './rewrite-rows'
+import { type List, listIn } from './lists'
+import { RowWriter } from './rewrite-rows'
 
 /** Sorts the rows that rules name. Of a whole list, its titles and a last row of sums stay where they are. */
 export async function tidyRows(book: WorkbookFile, sheet: Sheet, { rules, page }: SheetWishes): Promise<Set<Cell>> {
@@ -52,12 +52,6 @@ export async function tidyRows(book: WorkbookFile, sheet: Sheet, { rules, page }
     const [left = 0, right = 0] = [Math.min(...beside), Math.max(...beside)]
     book.notes.push(` What stands beside the list, in ${columnName(left)}:${columnName(right)}, stayed where it is.`)
   }
-}
-
-/** Rows that can be sorted, and the titles above them. */
-interface List {
-  head: Row | undefined
-  rows: Row[]
 }
 
 interface SortColumn {
@@ -117,35 +111,4 @@ function columnsIn(list: string): SortColumn[] {
     column: columnOf(letters),
     down: Boolean(down),
   }))
-}
-
-/** Whole columns name no rows. */
-function listIn({ top, bottom }: Area, sheet: Sheet, book: WorkbookFile): List {
-  if (bottom === lastRow) return wholeList(sheet, book)
-  const rows = sheet.xml.rows.filter(({ number }) => number > top && number <= bottom + 1)
-  return { head: sheet.xml.findRow(top), rows: rows.sort((a, b) => a.number - b.number) }
-}
-
-/** Below the titles, down to an empty row or the sums. What Excel calls a table has notes around it. */
-function wholeList({ xml, name }: Sheet, { strings, tables }: WorkbookFile): List {
-  const filled = (row: Row) => row.cells.filter(({ inner }) => inner)
-  const { top, bottom } = tables.find(({ sheet }) => sheet === name)?.area ?? { top: 0, bottom: lastRow }
-  const rows = xml.rows.filter(({ number }) => number > top && number <= bottom + 1).sort((a, b) => a.number - b.number)
-  const head = rows.findIndex(row => filled(row).length > 1)
-  const hasHead = filled(rows[head] ?? { number: 0, attributes: '', cells: [] }).every(isTextCell)
-  const isSum = ({ number, cells }: Row) => {
-    const texts = Array<string>(Math.max(0, ...cells.map(({ column }) => column + 1))).fill('')
-    for (const cell of cells) {
-      const formula = formulaOf(cell)
-      texts[cell.column] = formula ? `=${formula.text}` : storedText(cell, strings)
-    }
-    return sumsUp(texts, number - 1)
-  }
-  const found: Row[] = []
-  for (const row of rows.slice(head + (hasHead ? 1 : 0))) {
-    const isApart = found.length > 0 && row.number !== (found.at(-1)?.number ?? 0) + 1
-    if (isApart || filled(row).length === 0 || isSum(row)) break
-    found.push(row)
-  }
-  return { head: hasHead ? rows[head] : undefined, rows: found }
 }
