@@ -480,6 +480,43 @@ test.each([
   expect((await extractText('a.pdf', new Uint8Array(page))).split('\n').slice(1)).toEqual([text])
 })
 
+/** A spreadsheet draws the cells that mix letters with digits after all others. */
+const lateCells = [
+  [60, 700, 'Item'],
+  [200, 700, 'Price'],
+  [300, 700, 'Note'],
+  [60, 685, 'Ladle'],
+  [200, 685, '1.18'],
+  [200, 670, '0.93'],
+  [250, 670, '72'],
+  [60, 655, 'Grater'],
+  [200, 655, '1.98'],
+  [60, 671, 'Whisk 12"'],
+  [300, 656, '45 days'],
+] as const
+
+/** The first lines stand equally high, and the page's head reaches over both columns. */
+const columns = [
+  [60, 700, 'Harbour News'],
+  [400, 700, 'Page 7'],
+  [60, 670, '2'],
+  [80, 670, 'Ships'],
+  [60, 656, 'The keepers counted'],
+  [60, 644, 'every ship.'],
+  [300, 670, 'They wrote the'],
+  [300, 658, 'weather beside it'],
+  [300, 646, 'each night.'],
+] as const
+
+test.each([
+  ['rows', lateCells, ['Item Price Note', 'Ladle 1.18', 'Whisk 12" 0.93 72', 'Grater 1.98 45 days']],
+  ['columns', columns, ['Harbour News Page 7', '2 Ships', ...columns.slice(4).map(([, , text]) => text)]],
+])('a page of a PDF is read by its %s', async (_name, words, lines) => {
+  const drawn = words.map(([x, y, text]) => `BT /F1 10 Tf ${x} ${y} Td (${escaped(text)}) Tj ET`)
+  const text = await extractText('a.pdf', new Uint8Array(pdfOfDrawings([drawn.join(' ')])))
+  expect(text.split('\n').slice(1)).toEqual(lines)
+})
+
 test('characters that a browser wrote into a PDF as parts of others are whole again', () => {
   expect(withWholeCharacters('⽇⼆⻋⽅⻘ ⻓⻔ 二 A')).toBe('日二车方青 长门 二 A')
 })

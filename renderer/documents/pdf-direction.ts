@@ -1,7 +1,5 @@
-import type { TextItem } from 'pdfjs-dist/types/src/display/api'
 import { runsLeftwards } from '../../shared/slides/paragraphs'
-
-type Word = Pick<TextItem, 'str' | 'transform' | 'width' | 'height' | 'hasEOL'>
+import { baseOf, isLevel, leftOf, type Word, withWholeRows } from './pdf-rows'
 
 const leftward = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 const rightward = /(?![\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc])\p{L}/u
@@ -9,11 +7,11 @@ const rightward = /(?![\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc])\p{L}/u
 /** PDFs hold their words as they were drawn: signs of another font first, Hebrew and Arabic from the left. Here each line is as it is read. */
 export function inReadingOrder<Item extends Word>(items: Item[]): Item[] {
   const ends = items.flatMap(({ hasEOL }, i) => (hasEOL || i === items.length - 1 ? [i + 1] : []))
-  return ends.flatMap((end, i) => readLine(items.slice(ends[i - 1] ?? 0, end)))
+  return withWholeRows(ends.map((end, i) => items.slice(ends[i - 1] ?? 0, end))).flatMap(readLine)
 }
 
 function readLine<Item extends Word>(line: Item[]): Item[] {
-  if (line.some(({ transform: [along = 0, up] }) => up || along < 0)) return line
+  if (!isLevel(line)) return line
   // The reader also sees spaces where a line goes on further left. The gaps tell better where words end.
   const words = line.filter(({ str }) => str.trim())
   const hasLeftward = words.some(({ str }) => leftward.test(str))
@@ -80,9 +78,6 @@ function turn<Item extends Word>(words: Item[]): Item[] {
     return str === word.str ? word : { ...word, str: [...str].reverse().join('') }
   })
 }
-
-const leftOf = ({ transform }: Word): number => transform[4] ?? 0
-const baseOf = ({ transform }: Word): number => transform[5] ?? 0
 
 /** A word, and the space between it and the next. */
 function withGap(word: Word, i: number, words: readonly Word[]): string {
