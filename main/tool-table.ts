@@ -20,6 +20,7 @@ export function forTurns(program: Program, areas: OpenAreas): chat.TurnAreas {
   const slidesHelp: workspace.SlidesHelp = {
     drawPdfPage: (...page) => slides.drawPdfPage(drawing.window, ...page),
     takePdfPages: (...pages) => slides.takePdfPages(drawing.window, ...pages),
+    placePdfPages: (...print) => slides.placePdfPages(drawing.window, ...print),
     fillPdfForm: (...form) => slides.fillPdfForm(drawing.window, ...form),
     deckOf: slides.deckOf,
     printDeck: (turn, id) => slides.printDeck(drawing, turn, id),

@@ -4,7 +4,7 @@ import { bytesToPicturePart, longPictureParts, readAttachment, type ToolRun, typ
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
-import type { DrawPdfPage, FileToolContext, FillPdfForm, TakePdfPages } from './file-tool'
+import type { DrawPdfPage, FileToolContext, FillPdfForm, PlacePdfPages, TakePdfPages } from './file-tool'
 import { madeFilesOf } from './files/make/when-to-offer'
 import { lastNamed } from './plain-name'
 import { resultOf } from './tables/calculate'
@@ -19,6 +19,7 @@ export function approverOf(turn: Turn, call: Pick<ToolRun, 'approve'>): Approver
 export interface SlidesHelp {
   drawPdfPage: DrawPdfPage
   takePdfPages: TakePdfPages
+  placePdfPages: PlacePdfPages
   fillPdfForm: FillPdfForm
   /** A deck that was made in the turn's conversation. */
   deckOf(turn: Turn, id: string): Pick<DeckRecord, 'src' | 'title'> | undefined
@@ -68,6 +69,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     },
     drawPdfPage: slides?.drawPdfPage,
     takePdfPages: slides?.takePdfPages,
+    placePdfPages: slides?.placePdfPages,
     fillPdfForm: slides?.fillPdfForm,
     printDeck: slides && (id => slides.printDeck(turn, id)),
     browser: program,

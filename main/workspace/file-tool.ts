@@ -1,5 +1,5 @@
 import type { ContentPart } from '../../shared/models/provider-messages'
-import type { FilledForm, PdfPart, TextEdit } from '../../shared/slides/jobs'
+import type { FilledForm, PdfPart, ShownPdf, TextEdit } from '../../shared/slides/jobs'
 import type { ToolResult } from '../../shared/tools/tool'
 import type { FileChangeMeta } from '../../shared/workspace'
 import { deniedText, type Writer } from './approve-action'
@@ -33,6 +33,7 @@ export interface FileToolContext extends Writer {
   /** For scans, whose text nobody can extract. */
   drawPdfPage?: DrawPdfPage | undefined
   takePdfPages?: TakePdfPages | undefined
+  placePdfPages?: PlacePdfPages | undefined
   fillPdfForm?: FillPdfForm | undefined
   /** Shows and prints web pages. */
   browser?: PageHost
@@ -58,6 +59,9 @@ export type DrawPdfPage = (
 
 /** They become one new PDF. */
 export type TakePdfPages = (parts: PdfPart[], signal: AbortSignal) => Promise<Uint8Array>
+
+/** Where a print shows pictures of their pages, it gets the pages themselves. */
+export type PlacePdfPages = (print: Uint8Array, pdfs: ShownPdf[], signal: AbortSignal) => Promise<Uint8Array>
 
 /** Null: the PDF is no form. */
 export type FillPdfForm = (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) => Promise<FilledForm | null>

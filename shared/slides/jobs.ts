@@ -39,6 +39,8 @@ export interface SlidesJobs {
   'pdf:page'(job: PdfFile & { page: number }): { png: Uint8Array; pages: number } & Size
   /** All parts in one new PDF. */
   'pdf:join'(job: { parts: PdfPart[] }): Uint8Array
+  /** The print again, with the pages themselves where it shows their pictures. */
+  'pdf:place'(job: { print: Uint8Array; pdfs: ShownPdf[] }): Uint8Array
   /** Null: it is no form. */
   'pdf:fill'(job: { bytes: Uint8Array; edits: TextEdit[] }): FilledForm | null
 }
@@ -99,6 +101,13 @@ export interface PdfPart {
   bytes: Uint8Array
   /** Counted from 1. Without a last page a range goes to the end. */
   ranges: [first: number, last?: number][]
+}
+
+/** A PDF of which a web page shows some pages. */
+export interface ShownPdf {
+  bytes: Uint8Array
+  /** Counted from 1, each with the JPEG that stands for it. */
+  pages: { number: number; picture: Uint8Array }[]
 }
 
 /** Fractions of a page's width and height. */

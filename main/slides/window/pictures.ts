@@ -1,6 +1,6 @@
 import type { Picture } from '../../../desktop'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
-import type { Drawing, FilledForm, PdfFile, PdfPart, TextEdit } from '../../../shared/slides/jobs'
+import type { Drawing, FilledForm, PdfFile, PdfPart, ShownPdf, TextEdit } from '../../../shared/slides/jobs'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
@@ -87,6 +87,16 @@ export async function drawPdfPage(
 /** Pages of PDFs as one new PDF. */
 export function takePdfPages(window: SlidesWindow, parts: PdfPart[], signal: AbortSignal): Promise<Uint8Array> {
   return window.queueSlidesJob('pdf:join', { parts }, signal)
+}
+
+/** A print with pages of PDFs in place of their pictures. */
+export function placePdfPages(
+  window: SlidesWindow,
+  print: Uint8Array,
+  pdfs: ShownPdf[],
+  signal: AbortSignal,
+): Promise<Uint8Array> {
+  return window.queueSlidesJob('pdf:place', { print, pdfs }, signal)
 }
 
 /** Null for a PDF that is no form. */

@@ -23,6 +23,7 @@ const timeLimits: Record<JobType, number> = {
   'pdf:part': 90_000,
   'pdf:page': 90_000,
   'pdf:join': 180_000,
+  'pdf:place': 180_000,
   'pdf:fill': 90_000,
 }
 

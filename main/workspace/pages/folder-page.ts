@@ -1,7 +1,8 @@
-import { basename, dirname, extname, join, relative } from 'node:path'
+import { basename, dirname, extname, join, posix, relative } from 'node:path'
 import type { Answer, HiddenPage } from '../../../desktop'
 import { ellipsize } from '../../../shared/basics/values'
 import { within } from '../../../shared/pacing/within'
+import type { ShownPdf } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { pointsOfChinese } from '../../documents'
@@ -32,6 +33,9 @@ export interface Printed {
   page?: FolderPage
 }
 
+/** The PDFs of which a page shows pages, by their paths from it. What is in it already is shown as it is there. */
+export type ShownPdfs = Map<string, ShownPdf>
+
 /** In inches. */
 export const a4 = { width: 8.27, height: 11.69 }
 
@@ -53,7 +57,7 @@ const profile = { name: 'folder-page', proxy: 'offline' } as const
 
 /** Where a page's files may come from. */
 type PageFiles = Pick<FileToolContext, 'roots' | 'mode' | 'allowed' | 'fileOfChat' | 'browser'> &
-  Partial<Pick<FileToolContext, 'drawPdfPage' | 'signal'>>
+  Partial<Pick<FileToolContext, 'drawPdfPage' | 'signal'>> & { pdfs?: ShownPdfs }
 
 /**
  * Serves a page with the files that it names, until it is taken back. `missing` takes what is not found. `isFresh` tells
@@ -88,7 +92,7 @@ const hashOf = (bytes: Uint8Array | undefined) => bytes && contentHashOf(bytes)
  */
 export async function withFolderPage<Result>(
   { html, path }: FolderPage,
-  context: FileToolContext,
+  context: FileToolContext & Pick<PageFiles, 'pdfs'>,
   use: (
     drawn: HiddenPage,
     missing: string[],
@@ -212,14 +216,22 @@ async function fileFor(
   context: PageFiles,
   onRead?: (bytes: Uint8Array | undefined) => void,
 ): Promise<Answer | null> {
-  const number = pageOfPdf.exec(asked)?.[2]
-  const found = await partFile(withoutPage(asked), page, context)
+  const number = Number(pageOfPdf.exec(asked)?.[2])
+  const { pdfs } = context
+  const name = posix.relative(posix.dirname(decodeURIComponent(pathInAddress(page.path))), withoutPage(asked))
+  const kept = number ? pdfs?.get(name) : null
+  const found = kept ? { ...kept, ext: 'pdf' } : await partFile(withoutPage(asked), page, context)
   onRead?.(found?.bytes)
   if (!found || !number) return found && partAnswer(found.bytes, found.ext, context)
-  const { drawPdfPage, signal } = context
+  const { drawPdfPage, signal, browser } = context
   const file = { key: contentHashOf(found.bytes), bytes: found.bytes }
-  const drawn = signal && (await drawPdfPage?.(file, Number(number), signal))
-  return drawn ? partAnswer(drawn.png, 'png', context) : null
+  const drawn = signal && (await drawPdfPage?.(file, number, signal))
+  const jpeg = drawn && pdfs && (await browser?.platform.pictures.encode(drawn.png, 'jpeg', { most: heavy }))
+  if (!jpeg) return drawn ? partAnswer(drawn.png, 'png', context) : null
+  const shown = pdfs.get(name) ?? { bytes: found.bytes, pages: [] }
+  if (!shown.pages.some(page => page.number === number)) shown.pages.push({ number, picture: jpeg.bytes })
+  pdfs.set(name, shown)
+  return partAnswer(jpeg.bytes, 'jpg', context)
 }
 
 /** Its path may go out from the page, or like those of our tools from the first folder; and an id is a file of the chat. */

@@ -12,11 +12,11 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { docxToPrint } from '../../../renderer/documents/word/html'
 import { docxText } from '../../../renderer/documents/word/text'
 import type { ContentPart } from '../../../shared/models/provider-messages'
-import type { PdfPart, TextEdit } from '../../../shared/slides/jobs'
+import type { PdfPart, ShownPdf, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { lacks } from '../../../tests/lacks'
 import { bytesToPicturePart } from '../../chat'
-import { drawPdfPage, fillPdfForm, takePdfPages } from '../../slides'
+import { drawPdfPage, fillPdfForm, placePdfPages, takePdfPages } from '../../slides'
 import { type RunningSlidesWindow, startSlidesWindow } from '../../slides/window/window.fixture'
 import { Workspace } from '../workspace.fixture'
 import { servePage } from './folder-page'
@@ -50,6 +50,8 @@ function spaceWith(files: Record<string, string | Uint8Array>): Workspace {
     drawPdfPage: (...page: Parameters<typeof drawPdfPage> extends [unknown, ...infer Rest] ? Rest : never) =>
       drawPdfPage(window, ...page),
     takePdfPages: (parts: PdfPart[], signal: AbortSignal) => takePdfPages(window, parts, signal),
+    placePdfPages: (print: Uint8Array, pdfs: ShownPdf[], signal: AbortSignal) =>
+      placePdfPages(window, print, pdfs, signal),
     fillPdfForm: (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) =>
       fillPdfForm(window, bytes, edits, signal),
   })
@@ -407,14 +409,16 @@ test
   },
 )
 
+async function textOfPdf(path: string): Promise<string> {
+  const pdf = await getDocument({ data: new Uint8Array(readFileSync(path)) }).promise
+  const pages = Array.from({ length: pdf.numPages }, async (_, i) => (await pdf.getPage(i + 1)).getTextContent())
+  const items = (await Promise.all(pages)).flatMap(({ items }) => items)
+  return items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
+}
+
 test('the model hears which lines of a PDF run out of their box or off the paper, and of no others', async () => {
   const space = spaceWith({})
-  space.context.extract = async path => {
-    const pdf = await getDocument({ data: new Uint8Array(readFileSync(path)) }).promise
-    const pages = Array.from({ length: pdf.numPages }, async (_, i) => (await pdf.getPage(i + 1)).getTextContent())
-    const items = (await Promise.all(pages)).flatMap(({ items }) => items)
-    return items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
-  }
+  space.context.extract = textOfPdf
   const html = `<style>div { overflow: hidden }</style><div style="height: 30mm"><p>Whole<p style="margin-top: 40mm">Lost</div>
     <div style="position: relative; height: 9mm"><i style="position: absolute; left: 99mm; width: 400mm">Shape</i></div>`
   const cut = await space.run('write_file', { path: 'a.pdf', content: html })
@@ -461,6 +465,26 @@ test('pages of PDFs become a new PDF, in the order in which they are named', asy
   expect((await write('page.jpg', { file: 'c.pdf' })).text).toContain('c.pdf#1')
   space.write('e.pdf', '%PDF-')
   expect((await write('d.pdf', { file: 'b.pdf + e.pdf' })).text).toContain('e.pdf: ')
+})
+
+test('pages of a PDF that get numbers keep their words, and have one number each when these are changed', async () => {
+  const space = spaceWith({})
+  const [path, file] = ['pack.pdf', space.path('pack.pdf')]
+  await space.run('write_file', { path, content: '<h1>Minutes</h1><h1 style="break-before: page">Budget</h1>' })
+  const { size } = statSync(file)
+  const sheets = [1, 2].map(page => `<img src="pack.pdf#${page}" style="width: 100%"><p>No. ${page}</p>`)
+  await space.run('write_file', { path, content: `<style>@page { size: A3 }</style>${sheets.join('')}` })
+  for (const number of ['No. 1', 'No. 2']) {
+    const edit = { path, old_string: number, new_string: number.replace('No.', 'Page') }
+    expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
+  }
+  expect((await textOfPdf(file)).match(/(Page|No.) \d|Minutes|Budget/g)).toEqual([
+    'Minutes',
+    'Page 1',
+    'Budget',
+    'Page 2',
+  ])
+  expect(statSync(file).size).toBeLessThan(2 * size)
 })
 
 test('two forms with fonts of their own become one PDF', async () => {

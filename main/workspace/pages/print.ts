@@ -8,7 +8,7 @@ import { tablesIn, withSeparator } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { formulasAsText } from '../../documents'
-import { heicToJpeg, probeMedia } from '../../shell'
+import { heicToJpeg, log, probeMedia } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { textIn } from '../disk/document-text'
 import type { FileToolContext } from '../file-tool'
@@ -17,14 +17,18 @@ import { resolveToolPath } from '../tool-path'
 import { workOnFile } from '../work-on-file'
 import { convertOffice } from './convert-office'
 import { cutWords } from './cut-words'
-import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
+import { a4, type FolderPage, type Printed, type ShownPdfs, withFolderPage } from './folder-page'
 import { withFormulas } from './formulas'
 import { isMadeOfText } from './page-source'
 import { wordFile } from './word-file'
 
 /** HTML on paper, A4 unless its `@page` names another size. */
-export function printPage(page: FolderPage, context: FileToolContext): Promise<Printed> {
-  return withFolderPage(page, context, async (drawn, missing) => {
+export async function printPage(
+  page: FolderPage,
+  context: FileToolContext,
+  pdfs: ShownPdfs = new Map(),
+): Promise<Printed> {
+  const printed = await withFolderPage(page, { ...context, pdfs }, async (drawn, missing) => {
     const title = JSON.stringify(basename(page.path, extname(page.path)))
     // Without a title the file would be named after the page's address. Links to it would tell where the folder lies.
     const script = `document.title ||= ${title}
@@ -34,6 +38,14 @@ export function printPage(page: FolderPage, context: FileToolContext): Promise<P
     const bytes = await drawn.print({ paper: a4 })
     return { bytes, missing, note: await cutWords(drawn, bytes, context) }
   })
+  if (pdfs.size === 0 || !context.placePdfPages) return printed
+  try {
+    return { ...printed, bytes: await context.placePdfPages(printed.bytes, [...pdfs.values()], context.signal) }
+  } catch (error) {
+    context.signal.throwIfAborted()
+    log('pages of PDFs are printed as pictures:', error)
+    return printed
+  }
 }
 
 /** What a model wrote to be printed, or for Word. */
@@ -55,12 +67,17 @@ function inItsDirection(html: string): string {
 }
 
 /** What a page becomes under a name with this ending, and a table under that of an Excel file. */
-export async function printAs(ending: string, page: FolderPage, context: FileToolContext): Promise<Printed> {
+export async function printAs(
+  ending: string,
+  page: FolderPage,
+  context: FileToolContext,
+  pdfs?: ShownPdfs,
+): Promise<Printed> {
   if (/^\.xlsx$/i.test(ending)) {
     const { page: html, ...made } = await workOnFile('doWorkbookWork', { text: page.html }, context.signal)
     return { ...made, missing: formulasAsText(page.html), page: { html, path: page.path } }
   }
-  return (/^\.docx$/i.test(ending) ? wordFile : printPage)(page, context)
+  return /^\.docx$/i.test(ending) ? wordFile(page, context) : printPage(page, context, pdfs)
 }
 
 /** Null for what can't become such a file. `from` is an id, or the path of a file. */

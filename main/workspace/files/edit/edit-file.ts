@@ -14,7 +14,7 @@ import { largestText, readForModel } from '../../disk/guarded-file'
 import { statOf } from '../../disk/stat-of'
 import type { FileTool, FileToolContext } from '../../file-tool'
 import { proofOf } from '../../pages/look'
-import { pageSource } from '../../pages/page-source'
+import { pageSource, pdfsInSource } from '../../pages/page-source'
 import { printFile } from '../../pages/print'
 import { existingToolPath, requiredText } from '../../tool-path'
 import { workOnFile } from '../../work-on-file'
@@ -73,7 +73,8 @@ const replacePiece: FileTool = async (args, context) => {
       { op: 'edit', bytes: Buffer.from(html), ...edit },
       context.signal,
     )
-    return writePage(decodeTextBytes(bytes), path, context, { diff, before })
+    const pdfs = await pdfsInSource(path, context.backupDir)
+    return writePage(decodeTextBytes(bytes), path, context, { diff, before }, pdfs)
   }
   const edited = (await editOffice(edit, file, isTracked, context)) ?? (await editText(edit, file, context))
   const { count, note = '', page, hasNewTable, ...change } = edited

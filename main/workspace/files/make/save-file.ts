@@ -16,7 +16,7 @@ import { statOf } from '../../disk/stat-of'
 import type { FileToolContext } from '../../file-tool'
 import { onOneLine } from '../../on-one-line'
 import { editPdf } from '../../pages/edit-pdf'
-import type { Printed } from '../../pages/folder-page'
+import type { Printed, ShownPdfs } from '../../pages/folder-page'
 import { lastPageOf, proofOf, unshown } from '../../pages/look'
 import { hasPageSource, keepPageSource } from '../../pages/page-source'
 import { pageOf, printAs } from '../../pages/print'
@@ -46,12 +46,13 @@ export async function writePage(
   path: string,
   context: FileToolContext,
   edit?: { diff: DiffRow[]; before: BigIntStats },
+  pdfs: ShownPdfs = new Map(),
 ): Promise<ToolResult> {
   const page = await pageOf(html, path)
-  const made = await printAs(extname(path), page, context)
+  const made = await printAs(extname(path), page, context, pdfs)
   const about = { words: wordsIn(path, html), page: made.page ?? page, ...edit }
   const result = await savePrinted({ ...made, ...about }, path, context)
-  if (result.ok && hasPageSource(path)) await keepPageSource(made.bytes, html, context.backupDir)
+  if (result.ok && hasPageSource(path)) await keepPageSource(made.bytes, html, pdfs, context.backupDir)
   return result
 }
 
