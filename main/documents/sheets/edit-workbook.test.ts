@@ -289,6 +289,31 @@ test.each<[what: string, put: [old: string, next: string], sheet: string, cells:
   expect(part('xl/worksheets/sheet1.xml')).toMatch(new RegExp(`sqref="${cells}"><cfRule[^/]*<formula>B2&lt;0<`))
 })
 
+test('a row is found by what else it holds once its results are no longer what was read, and never another row', async () => {
+  const space = new Workspace()
+  const list = 'Item,Price,Sum,Left\nPan,10,=B2*Rate!A1,5\nPot,10,=B3*Rate!A1*2,5\nCup,4,=B4*Rate!A1,7'
+  await space.run('write_file', { path: 'a.xlsx', content: `--- List ---\n${list}\n--- Rate ---\n2\n` })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  const edit = async (old_string: string, new_string: string) => {
+    const { ok } = await space.run('edit_file', { path: 'a.xlsx', old_string, new_string })
+    return (
+      ok &&
+      xlsxText(readFileSync(space.path('a.xlsx')))
+        .split('\n')
+        .slice(2, 5)
+        .join(' | ')
+    )
+  }
+  expect(await edit('Rate ---\n2', 'Rate ---\n3')).toBe('Pan\t10\t30\t5 | Pot\t10\t60\t5 | Cup\t4\t12\t7')
+  expect(await edit('4\t8\t7', '8\t8\t7')).toContain('Cup\t8\t24\t7')
+  expect(await edit('10\t20\t5', '11\t20\t5')).toBe(false) // the pan or the pot
+  expect(await edit('Pan\t10\t20', 'Pan\t11\t20')).toContain('Pan\t11\t33\t5 | Pot\t10')
+  expect(await edit('10\t20\t5', '11\t20\t5')).toBe(false) // done, though the pot is like the pan was
+  expect(await edit('Pot\t10\t40\t5\n', '')).toBe(false)
+  expect(await edit('Pan,11\nPot,10', 'Pan,12\nPot,10')).toBe(false) // between them stands what is left
+  expect(await edit('Pan,11,22,5\nPot,10', 'Pan,12,22,5\nPot,10')).toContain('Pan\t12\t36\t5 | Pot\t10\t60')
+})
+
 test('the colour rules of a file are told, and are changed and taken away by their lines', async () => {
   const { edit, part, path } = await cashBook()
   await edit('Out\t-2', 'In\t1\nOut\t-2')

@@ -20,23 +20,19 @@ export interface Piece {
 
 /**
  * Finds a piece that is written as for a new file: `Gas,5,=B2*2` is read as "Gas\t5\t10". Cells that stay the same in it
- * become what is read of them, so that their formulas stay, too. Null where no place says this, or more than one.
+ * become what is read of them, so that their formulas stay, too. So does a result that is no longer what it was when the
+ * piece was read, once its row is found by what else it holds. Null where no place says this, or more than one.
  */
 export function writtenPiece(lines: readonly ReadLine[], old: string, next: string): Piece | null {
   const separator = separatorOf(old)
   const rowsIn = (text: string) =>
     text.split('\n').map(line => (isRule(line) ? [line] : (csvRows(line, separator, true)[0] ?? [])))
-  const wanted = rowsIn(old)
-  const meant = wanted.map(row => row.map(meaningOf))
-  const isAt = (line: number, column: number) =>
-    meant.every((row, i) => {
-      const { cells = [], formulas } = lines[line + i] ?? {}
-      const from = i === 0 ? column : 0
-      return row.every((cell, j) => cell === meaningOf(formulas?.get(from + j) ?? cells[from + j] ?? ''))
-    })
-  const places = lines.flatMap(({ cells }, line) =>
-    (wanted.length > 1 ? [''] : cells).flatMap((_, column) => (isAt(line, column) ? { line, column } : [])),
-  )
+  const [wanted, put] = [rowsIn(old), rowsIn(next)]
+  const stays = (row: number, cell: number) => wanted[row]?.[cell] === put[row]?.[cell]
+  const exact = placesOf(wanted, lines, () => false)
+  const isDone = () => placesOf(put, lines, stays).length > 0 // and another row may be like this one was
+  const places = exact.length > 0 || isDone() ? exact : placesOf(wanted, lines, stays)
+  const isLeft = (row: number, cell: number) => exact.length === 0 && stays(row, cell)
   const [place] = places
   if (!place || places.length > 1) return null
 
@@ -44,8 +40,8 @@ export function writtenPiece(lines: readonly ReadLine[], old: string, next: stri
   const read = new Map<string, string>()
   const found = wanted.map((row, i) => {
     const from = i === 0 ? column : 0
-    const cells = (lines[line + i]?.cells ?? []).slice(from, from + row.length)
-    for (const [j, cell] of row.entries()) read.set(cell, cells[j] ?? '')
+    const cells = (lines[line + i]?.cells ?? []).slice(from, i < wanted.length - 1 ? undefined : from + row.length)
+    for (const [j, cell] of row.entries()) if (!isLeft(i, j)) read.set(cell, cells[j] ?? '')
     return cells
   })
   const textOf = (rows: readonly (readonly string[])[]) => rows.map(cells => cells.join('\t')).join('\n')
@@ -56,9 +52,36 @@ export function writtenPiece(lines: readonly ReadLine[], old: string, next: stri
   return {
     before,
     old: piece,
-    next: textOf(rowsIn(next).map(row => row.map(cell => read.get(cell) ?? cell))),
+    next: textOf(put.map((row, i) => row.map((cell, j) => (isLeft(i, j) ? found[i]?.[j] : read.get(cell)) ?? cell))),
     after: all.slice(before.length + piece.length),
   }
+}
+
+/** Where rows stand. Of results for which `stays` is true, any will do. */
+function placesOf(
+  rows: readonly string[][],
+  lines: readonly ReadLine[],
+  stays: (row: number, cell: number) => boolean,
+): { line: number; column: number }[] {
+  const meant = rows.map(row => row.map(meaningOf))
+  const isAt = (line: number, column: number) => {
+    let isNamed = false
+    const isFound = meant.every((row, i) => {
+      const { cells = [], formulas } = lines[line + i] ?? {}
+      const from = i === 0 ? column : 0
+      const length = i < meant.length - 1 ? Math.max(row.length, cells.length - from) : row.length
+      return Array.from({ length }, (_, j) => row[j] ?? '').every((cell, j) => {
+        const formula = formulas?.get(from + j)
+        const isSame = cell === meaningOf(formula ?? cells[from + j] ?? '')
+        isNamed ||= isSame && cell !== ''
+        return isSame || (formula !== undefined && !cell.startsWith('=') && stays(i, j))
+      })
+    })
+    return isFound && isNamed
+  }
+  return lines.flatMap(({ cells }, line) =>
+    (rows.length > 1 ? [''] : cells).flatMap((_, column) => (isAt(line, column) ? { line, column } : [])),
+  )
 }
 
 /** What a cell says, however it is written: 1,200 is 1200. */
