@@ -276,7 +276,8 @@ test('the model sees what its tools made, and of a slide deck only the newest pi
 test('the model sees a file as the last of a step’s changes has left it, once', async () => {
   const edit = ({ args: { path, to } }: ToolRun) => {
     const result = { ok: true, text: '', meta: { kind: 'fs', path }, changed: true }
-    if (path === 'd') return to ? { ...result, lookAfter: async () => [textPart(`d says ${to}`)] } : result
+    const lookAfter = async (pages: number[]) => [textPart(`d says ${to} on ${pages}`)]
+    if (path === 'd') return to ? { ...result, lookAfter, pages: [to === 'one' ? 1 : 2] } : result
     return { ...result, look: to ? [textPart(`${path} says ${to}`)] : [] }
   }
   const chat = await startChat({ families: [familyOf({ edit_file: edit })] })
@@ -285,8 +286,8 @@ test('the model sees a file as the last of a step’s changes has left it, once'
     return `#call edit_file ${JSON.stringify({ path, to })}`
   })
   await chat.ask(`${edits.join(' ')} #then #say Good.`)
-  const seen = JSON.stringify(chat.service.requests.at(-1)?.body.messages).match(/\w says \w+/g)
-  expect(seen).toEqual(['b says one', 'a says two', 'd says two'])
+  const seen = JSON.stringify(chat.service.requests.at(-1)?.body.messages).match(/\w says \w+(?: on [\d,]+)?/g)
+  expect(seen).toEqual(['b says one', 'a says two', 'd says two on 1,2'])
 })
 
 test('turns run side by side, and one can be stopped without the other', async () => {

@@ -50,7 +50,9 @@ export interface ToolResult {
   /** Pictures, with words between them, that the model is shown after the step. */
   look?: ContentPart[]
   /** The same, drawn once all calls of the step have run: what takes long is drawn as the last of them has left it. */
-  lookAfter?: () => Promise<ContentPart[]>
+  lookAfter?: (pages: number[]) => Promise<ContentPart[]>
+  /** Those that the call has changed, where not all of the file is drawn. `lookAfter` gets them from all calls of the step. */
+  pages?: number[]
   /** Families of tools that a loaded skill needs, such as "slides". */
   tools?: string[]
   /** The call may have changed what other calls find: the same call as before is worth making again. */

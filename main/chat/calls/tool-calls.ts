@@ -38,13 +38,15 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
       const outcome = results[i]
       if (!outcome) continue
       appendToolResult(turn, call, outcome)
-      outcomes = [...outcomes.filter(earlier => !isOutdated(earlier, outcome)), outcome]
+      const outdated = outcomes.filter(earlier => isOutdated(earlier, outcome))
+      const pages = [...outdated, outcome].flatMap(({ pages = [] }) => pages)
+      outcomes = [...outcomes.filter(earlier => !outdated.includes(earlier)), { ...outcome, pages }]
       if (outcome.denied) turn.wasDenied = true
     }
   }
   const looks: ContentPart[][] = []
-  for (const { look, lookAfter } of outcomes) {
-    const parts = look ?? (await lookAfter?.())
+  for (const { look, lookAfter, pages = [] } of outcomes) {
+    const parts = look ?? (await lookAfter?.(pages))
     if (parts?.length) looks.push(parts)
   }
   if (turn.signal.aborted) return { type: 'aborted' }

@@ -15,6 +15,7 @@ function workOn(deck: Uint8Array) {
   const space = new Workspace({ 'a.pptx': deck })
   const bytes = () => readFileSync(space.path('a.pptx'))
   return {
+    context: space.context,
     path: space.path('a.pptx'),
     text: () => slidesText(pptxSlides(bytes())).replace(/\n--- 备注 ---(?=\n\n|$)/g, ''),
     part: (name: string) => strFromU8(unzipSync(bytes())[name] ?? new Uint8Array()),
@@ -126,4 +127,53 @@ test('a line with struck words is found as it is read, and no order becomes a te
     expect((await edit('~~13 €~~ now', wrong)).ok).toBe(false)
   expect((await edit('Was ~~13 €~~ now', 'Only')).ok).toBe(true)
   expect(text()).toContain('\nOnly 8 €\n')
+})
+
+test('longer words fit where the old ones did, what is alike stays alike, and the model sees those slides', async () => {
+  const points = (length: number) => length * 12_700
+  const text = (size: number, ...lines: string[]) =>
+    `<a:bodyPr/>${lines.map(line => `<a:p><a:r><a:rPr sz="${size}00"/><a:t>${line}</a:t></a:r></a:p>`).join('')}`
+  const box = (y: number, [w, h]: [number, number], words: string) =>
+    `<p:sp><p:spPr><a:xfrm><a:off x="0" y="${points(y)}"/><a:ext cx="${points(w)}" cy="${points(h)}"/></a:xfrm></p:spPr><p:txBody>${words}</p:txBody></p:sp>`
+  const cells = ['系列', '产品'].map(word => `<a:tc><a:txBody>${text(12, word)}</a:txBody></a:tc>`).join('')
+  const table = `<a:tbl><a:tblGrid>${`<a:gridCol w="${points(120)}"/>`.repeat(2)}</a:tblGrid><a:tr h="${points(30)}">${cells}</a:tr></a:tbl>`
+  const { edit, part, context } = workOn(
+    deck(
+      box(0, [500, 50], text(36, '宁波恒悦进出口有限公司')) +
+        box(60, [300, 200], text(18, '员工46人', '自有样品间')) +
+        box(270, [120, 40], text(14, '来料检验')) +
+        box(320, [120, 40], text(14, '出货验货')) +
+        table,
+      box(0, [100, 30], text(10, '电话')),
+    ),
+  )
+  context.see = async () => null
+  const sizes = (name: string) =>
+    Object.fromEntries(
+      Array.from(part(name).matchAll(/sz="(\d+)"\/><a:t>([^<]*)/g), ([, size, words = '']) => [
+        words,
+        Number(size) / 100,
+      ]),
+    )
+  const before = sizes('ppt/a.xml')
+  expect(await edit('员工46人', '员工52人')).not.toHaveProperty('lookAfter')
+  expect(sizes('ppt/a.xml')).toEqual({ ...before, 员工46人: undefined, 员工52人: 18 })
+
+  const title = 'Ningbo Hengyue Import &amp; Export Co.'
+  const staff = '52 employees, of whom 18 are in sales'
+  await edit('宁波恒悦进出口有限公司\n员工52人', `${title.replace('&amp;', '&')}\n${staff}`)
+  await edit('来料检验', 'Incoming material inspection')
+  expect(await edit('产品', 'Ladles, skimmers, whisks')).toMatchObject({ pages: [1], lookAfter: expect.any(Function) })
+  const now = sizes('ppt/a.xml')
+  expect(now[title]).toBeLessThan(30)
+  expect(now[title]).toBeGreaterThan(20)
+  expect(now[staff]).toBe(18) // there is room for two lines
+  expect(now.出货验货).toBeLessThan(14)
+  expect(now.出货验货).toBe(now['Incoming material inspection'])
+  expect(now.系列).toBeLessThan(12)
+  expect(now.系列).toBe(now['Ladles, skimmers, whisks'])
+  // Smaller ones could not be read: the model has to find shorter words.
+  const long = 'Telephone and telefax, both day and night'
+  expect(await edit('电话', long)).toMatchObject({ pages: [2] })
+  expect(sizes('ppt/b.xml')).toEqual({ [long]: 10 })
 })

@@ -5,6 +5,8 @@ import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { addNotes, arrangeSlides } from '../../../slides/pptx/own-deck'
 import { slideLines, withSlideLines } from './slide-lines'
+import { stylesOf } from './slide-places'
+import { withRoom } from './slide-room'
 
 interface Slide extends Required<SlideLines> {
   part: string
@@ -16,6 +18,9 @@ type NextSlide = Required<SlideLines> & { number: number }
 
 /** The user's own PowerPoint file, of which slides, their lines and their notes are changed. */
 export class SlidesText {
+  /** The pages on which it prints the slides that may look different now: their words need more room, or they are new. */
+  readonly grown: number[] = []
+
   private constructor(
     private readonly file: OfficePackage,
     private readonly slides: Slide[],
@@ -52,10 +57,21 @@ export class SlidesText {
     const order = this.sourcesOf(next)
     const isSame = order.length === this.slides.length && order.every(({ part }, i) => part === this.slides[i]?.part)
     const parts = isSame ? order.map(({ part }) => part) : await arrangeSlides(this.file, order)
+    let page = 0
     for (const [i, { lines, notes }] of next.entries()) {
       const part = parts[i] ?? ''
       const xml = await this.file.text(part)
-      if (!isEqual(slideLines(xml), lines)) this.file.putXml(part, withSlideLines(xml, lines, order[i]?.isCopy))
+      const isHidden = /<p:sld\s[^<>]*\bshow="(?:0|false)"/.test(xml)
+      if (!isHidden) page++
+      const isCopy = order[i]?.isCopy
+      if (!isEqual(slideLines(xml), lines)) {
+        const written = withSlideLines(xml, lines, isCopy)
+        const { xml: made, isGrown } = await stylesOf(this.file, part)
+          .then(styles => withRoom(xml, written, styles))
+          .catch(() => ({ xml: written, isGrown: true })) // a damaged layout is no reason to refuse the words
+        this.file.putXml(part, made)
+        if ((isGrown || isCopy) && !isHidden) this.grown.push(page)
+      }
       const old = await notesOf(this.file, part)
       if (isEqual(slideLines(old.shape), notes)) continue
       if (old.shape)

@@ -77,22 +77,32 @@ const replacePiece: FileTool = async (args, context) => {
     return writePage(decodeTextBytes(bytes), path, context, { diff, before }, pdfs)
   }
   const edited = (await editOffice(edit, file, isTracked, context)) ?? (await editText(edit, file, context))
-  const { count, note = '', page, hasNewTable, ...change } = edited
+  const { count, note = '', page, hasNewTable, grown = [], ...change } = edited
   const done = translate('已修改 {0}（替换了 {1} 处，{2}）', path, count, extentText(change)) + note
   const question = { title: translate('修改文件 {0}', path), ...(page && { page }) }
   const result = await changeFile({ op: 'edit', path, before, ...change, question, done }, context)
-  return result.ok && hasNewTable && context.see ? { ...result, lookAfter: () => pagesOf(path, context) } : result
+  if (!result.ok || !context.see || !(hasNewTable || grown.length > 0)) return result
+  return { ...result, pages: grown, lookAfter: pages => pagesOf(path, pages, context) }
 }
 
-/** What a Word file looks like. Of a long one the model asks for the pages that it wants. */
-async function pagesOf(path: string, context: FileToolContext): Promise<ContentPart[]> {
+const mostSlides = 10
+
+/** What slides look like, or a Word file. Of a long one the model asks for the pages that it wants. */
+async function pagesOf(path: string, slides: number[], context: FileToolContext): Promise<ContentPart[]> {
   try {
     const bytes = await readForModel(path, context, largestText)
-    const print = await printFile(path, { bytes, ext: 'docx' }, '.pdf', context)
-    const { look, pages } = print ? await proofOf(path, print.bytes, context) : { look: [], pages: 0 }
-    return look.length < 2 * pages ? [] : look
+    const print = await printFile(path, { bytes, ext: slides.length > 0 ? 'pptx' : 'docx' }, '.pdf', context)
+    if (!print) return []
+    if (slides.length === 0) {
+      const { look, pages } = await proofOf(path, print.bytes, context)
+      return look.length < 2 * pages ? [] : look
+    }
+    const looks: ContentPart[] = []
+    for (const offset of [...new Set(slides)].sort((a, b) => a - b).slice(0, mostSlides))
+      looks.push(...(await proofOf(path, print.bytes, context, { offset, limit: 1 })).look)
+    return looks
   } catch (error) {
-    log('pages of a changed Word file not shown:', error)
+    log('pages of a changed file not shown:', error)
     return []
   }
 }

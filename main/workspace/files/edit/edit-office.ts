@@ -24,6 +24,8 @@ export interface EditedFile extends NewContent {
   note?: string
   /** A Word file got a table: nobody knows how its pages look now. */
   hasNewTable?: boolean
+  /** The pages of a PowerPoint file that may look different now. */
+  grown?: number[]
   /** How it will look. */
   page?: WriteApproval['page']
 }
@@ -80,7 +82,8 @@ async function editSlides(edit: OfficeEdit, file: Buffer): Promise<EditedFile | 
   const order = change.diff.find(({ t, s }) => t === '+' && isOrder(s))
   if (order) refuseStyle(order.s, 'plain words, which look like those beside them')
   const text = decodeTextBytes(change.bytes)
-  return { ...change, ...(await contentOf(await slides.rewrite(text))), words: wordsIn(edit.path, text) }
+  const made = await contentOf(await slides.rewrite(text))
+  return { ...change, ...made, words: wordsIn(edit.path, text), grown: slides.grown }
 }
 
 async function editWorkbook(edit: OfficeEdit, file: Buffer): Promise<EditedFile | null> {
