@@ -79,8 +79,11 @@ export function looksIn(styles: string, theme = ''): { cells: CellLook[]; rules:
   return { cells, rules }
 }
 
-/** Those that every program knows by number. */
+const ownDates = [27, 28, 29, 30, 31, 32, 33, 34, 35, 36, 50, 51, 52, 53, 54, 55, 56, 57, 58]
+
+/** Those that every program knows by number. Some are dates of Chinese, Japanese and Korean. */
 export const usualFormats: Record<string, string> = {
+  ...Object.fromEntries(ownDates.map(id => [id, 'yyyy-mm-dd'])),
   ...{ 1: '0', 2: '0.00', 3: '#,##0', 4: '#,##0.00', 9: '0%', 10: '0.00%', 11: '0.00E+00', 12: '# ?/?', 13: '# ??/??' },
   ...{ 14: 'yyyy-mm-dd', 15: 'd-mmm-yy', 16: 'd-mmm', 17: 'mmm-yy', 18: 'h:mm AM/PM', 19: 'h:mm:ss AM/PM', 20: 'h:mm' },
   ...{ 21: 'h:mm:ss', 22: 'yyyy-mm-dd h:mm', 37: '#,##0;(#,##0)', 38: '#,##0;(#,##0)', 39: '#,##0.00;(#,##0.00)' },

@@ -314,6 +314,22 @@ test('a row is found by what else it holds once its results are no longer what w
   expect(await edit('Pan,11,22,5\nPot,10', 'Pan,12,22,5\nPot,10')).toContain('Pan\t12\t36\t5 | Pot\t10\t60')
 })
 
+test('a change is shown with the results that the file then holds', async () => {
+  const space = new Workspace()
+  const content = 'Item,Price,Sum,Due\nPan,10,=B2*2,=DATE(2026,12,B2)\nPot,12,=B3*2,=DATE(2026,12,B3)'
+  await space.run('write_file', { path: 'a.xlsx', content: `D {format: d.m.yyyy}\n${content}` })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  const added = async (old_string: string, new_string: string) => {
+    const { meta } = await space.run('edit_file', { path: 'a.xlsx', old_string, new_string })
+    return meta?.diff?.flatMap(({ t, s }: { t: string; s: string }) => (t === '+' ? s : []))
+  }
+  expect(await added('Pan\t10', 'Pan\t11')).toEqual(['Pan\t11\t22\t2026-12-11'])
+  expect(await added('Pot\t12', 'Cup\t5\nCup\t=B2-4\nPot\t12')).toEqual([
+    'Cup\t5\t10\t2026-12-05',
+    'Cup\t=B2-4\t14\t2026-12-07',
+  ])
+})
+
 test('the colour rules of a file are told, and are changed and taken away by their lines', async () => {
   const { edit, part, path } = await cashBook()
   await edit('Out\t-2', 'In\t1\nOut\t-2')

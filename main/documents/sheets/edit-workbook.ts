@@ -13,6 +13,7 @@ import { formulaOf } from './formulas/cell-formulas'
 import type { Spot } from './formulas/dependents'
 import { renameSheet } from './formulas/rename-sheet'
 import { refuseLostSheets, renewResults } from './formulas/results'
+import { withResults } from './formulas/row-results'
 import { renewTitles } from './formulas/table-titles'
 import { rewriteRows, textRows } from './rows/rewrite-rows'
 import { tidyRows } from './rows/tidy-rows'
@@ -36,6 +37,8 @@ interface KnownTable extends Table {
 export class WorkbookText {
   /** The sheets that the new text has changed or added. */
   readonly changed: Sheet[] = []
+  /** Lines of the new text, each with how it is read now that its formulas are reckoned: one for every row that has it. */
+  readonly renewed = new Map<string, string[]>()
 
   private constructor(
     private readonly book: WorkbookFile,
@@ -112,6 +115,7 @@ export class WorkbookText {
     if (kept.length !== tables.length) throw new ToolInputError(translate('工作表不能这样删除，请用户在 Excel 里删'))
     const changed = new Set<Cell>()
     const unwritten = new Map<Cell, string>()
+    const written = new Map<Row, string>()
     const arranged = new Map<Sheet, SheetWishes>()
     let isChanged = kept.length < next.length
     for (const [i, sheet] of [...book.sheets].entries()) {
@@ -124,7 +128,7 @@ export class WorkbookText {
       for (const [, markup] of gone) dropColorRule(sheet, markup)
       const { rows, wishes } = takeRules(lines, new Set(old.lines))
       if (rows.join('\n') !== old.lines.join('\n')) {
-        const cells = await rewriteRows(book, sheet, old.lines, rows, unwritten)
+        const cells = await rewriteRows(book, sheet, old.lines, rows, unwritten, written)
         for (const cell of cells ?? []) changed.add(cell)
         if (cells) {
           isChanged = true
@@ -154,6 +158,11 @@ export class WorkbookText {
     }
     await renewTitles(book, changed)
     const reckoner = renewResults(book, spotsOf(changed, book))
+    for (const [row, line] of written) {
+      const same = this.renewed.get(line) ?? []
+      this.renewed.set(line, same)
+      same.push(withResults(line, row, book))
+    }
     if (unwritten.size > 0) book.notes.push(...noteOnFormulas(unwritten, book))
     for (const sheet of book.sheets) {
       for (const cell of sheet.xml.rows.flatMap(({ cells }) => cells))

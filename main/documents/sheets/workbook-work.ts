@@ -12,20 +12,24 @@ export interface WorkbookDone {
   note: string
   /** How it will look. */
   page: string
+  /** How lines of its new text are read once their formulas are reckoned. */
+  renewed: Map<string, string[]>
 }
 
 export async function doWorkbookWork(work: WorkbookWork): Promise<WorkbookDone> {
   const old = 'bytes' in work ? work.bytes : undefined
-  const { file, note, changed } =
-    'text' in work ? { ...(await writeWorkbook(work.text)), changed: [] } : await rewriteWorkbook(work)
+  const { file, note, changed, renewed } =
+    'text' in work
+      ? { ...(await writeWorkbook(work.text)), changed: [], renewed: new Map<string, string[]>() }
+      : await rewriteWorkbook(work)
   const bytes = await file.bytes()
   const formulas = await toldFormulas([bytes, old])
-  return { bytes, note: note + (formulas && ` ${formulas}.`), page: await workbookPage(bytes, changed, old) }
+  return { bytes, note: note + (formulas && ` ${formulas}.`), page: await workbookPage(bytes, changed, old), renewed }
 }
 
 async function rewriteWorkbook({ bytes, before, after }: Extract<WorkbookWork, { bytes: Uint8Array }>) {
   const book = await WorkbookText.open(Buffer.from(bytes), before)
   if (!book) throw new Error('no workbook')
   const file = await book.rewrite(after)
-  return { file, note: book.note, changed: book.changed.map(({ name }) => name) }
+  return { file, note: book.note, changed: book.changed.map(({ name }) => name), renewed: book.renewed }
 }

@@ -1,10 +1,11 @@
 import { viewOf } from '../../../shared/basics/bytes'
 import { damaged, isCompoundFile, openCompoundFile } from '../../../shared/office/compound-file'
+import { usualFormats } from '../../../shared/sheets/cell-looks'
+import { type NumberFormat, numberFormat, numberText } from '../../../shared/sheets/number-text'
 import { truthText } from '../../../shared/sheets/values'
 import { translate } from '../../../shared/texts/translate'
 import { ClosedFile } from '../closed-file'
 import { decodeText } from '../plain-text'
-import { type NumberFormat, numberFormat, numberText, usualCode } from '../sheets/cell-formats'
 import { Table } from '../sheets/table'
 import { type Sheet, sheetsText, xlsxSheets } from '../sheets/xlsx'
 import type { TextBudget } from '../text-budget'
@@ -60,7 +61,7 @@ export function xlsSheets(
       if (reader.number(2) >> 8 === 0) places.push({ start, name: reader.text(reader.number(1)) })
     }
   }
-  shared.looks = formats.map(id => numberFormat(codes.get(id) ?? usualCode(id)))
+  shared.looks = formats.map(id => numberFormat(codes.get(id) ?? usualFormats[id]))
   return places.flatMap(({ name, start }) =>
     budget.isSpent ? [] : { name, ...rowsFrom(book, start, shared, budget, most) },
   )

@@ -1,6 +1,7 @@
+import { numberText } from '../../../shared/sheets/number-text'
 import { Reckoner, type SheetCells } from '../../../shared/sheets/reckon'
 import { CellError, truthText } from '../../../shared/sheets/values'
-import { type CellFormat, numberText } from './cell-formats'
+import type { CellFormat } from './cell-formats'
 import type { Sheet } from './xlsx'
 
 /** Puts what formulas come to into the rows. Where that can't be worked out, the formula stays. `names`: of ranges. */

@@ -1,9 +1,10 @@
 import { attributeOf, walkXml } from '../../../shared/office/xml'
+import { numberText } from '../../../shared/sheets/number-text'
 import { copiedFormula } from '../../../shared/sheets/references'
 import { decodedText } from '../../../shared/sheets/sheet-text'
 import { truthText } from '../../../shared/sheets/values'
 import type { TextBudget } from '../text-budget'
-import { type CellFormat, numberText } from './cell-formats'
+import type { CellFormat } from './cell-formats'
 import { Table } from './table'
 import { TextNumbers } from './text-numbers'
 
@@ -161,7 +162,7 @@ class RowReader {
       this.row[column] = { style, value: own }
     }
     const format = formats[style]
-    const text = isNumber ? numberText(format?.time ? stored : plainNumber(stored), format, since1904) : stored
+    const text = isNumber ? numberText(stored, format, since1904) : stored
     const row = this.table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
     if (marks && row) this.textNumbers.add(row, column, this.rowNumber, isNumber)
   }
@@ -173,10 +174,6 @@ class RowReader {
     return first ? copiedFormula(first.text, column - first.column, row - first.row) : formula
   }
 }
-
-/** Excel shows 15 digits, and stores what binary numbers leave of them: 75.29 as 75.290000000000006. */
-const plainNumber = (stored: string) =>
-  /^-?(?=\d*\.)[\d.]{17,}(?:e[-+]?\d+)?$/i.test(stored) ? String(Number(Number(stored).toPrecision(15))) : stored
 
 /** "C7" → 2. No sheet is wider than 16,384 columns; a larger one is a mistake, or made to fill the memory. */
 function columnIndex(reference: string): number {

@@ -16,7 +16,7 @@ import { sortRows } from './sort-rows'
 
 /**
  * Has a sheet say what its new lines do. Answers the cells that others may hang on; null where nothing has changed.
- * `unwritten` gets what was meant for cells that keep their formulas.
+ * `unwritten` gets what was meant for cells that keep their formulas, and `lines` those beside the rows.
  */
 export async function rewriteRows(
   book: WorkbookFile,
@@ -24,6 +24,7 @@ export async function rewriteRows(
   old: readonly string[],
   next: readonly string[],
   unwritten: Map<Cell, string>,
+  lines: Map<Row, string>,
 ): Promise<Set<Cell> | null> {
   const known = textRows(sheet, old)
   const texts = [...next]
@@ -33,7 +34,7 @@ export async function rewriteRows(
     known.map(({ text }) => text),
     texts,
   )
-  const writer = new RowWriter(book, sheet, unwritten)
+  const writer = new RowWriter(book, sheet, unwritten, lines)
   await writer.remove(known.filter((_, i) => !origins.includes(i)).map(({ row }) => row))
   const kept = await writer.sort(origins.flatMap(origin => known[origin]?.row ?? []))
   let place = 0
@@ -81,6 +82,7 @@ export class RowWriter {
     private readonly book: WorkbookFile,
     private readonly sheet: Sheet,
     private readonly unwritten = new Map<Cell, string>(),
+    private readonly lines = new Map<Row, string>(),
   ) {}
 
   async remove(rows: readonly Row[]): Promise<void> {
@@ -176,6 +178,7 @@ export class RowWriter {
 
   /** A formula only makes place for another one. */
   change(row: Row, before: readonly string[], after: readonly string[]): void {
+    this.lines.set(row, after.join('\t'))
     for (let column = 0; column < Math.max(before.length, after.length); column++) {
       const [old, text] = [before[column], after[column]].map(cell => (cell ?? '').replace(/^~~([\s\S]*)~~$/, '$1'))
       if (text === undefined || text === old) continue

@@ -96,12 +96,12 @@ async function editWorkbook(edit: OfficeEdit, file: Buffer): Promise<EditedFile 
   const numberOf = (line: number) => rows[line - 1]?.number ?? 1
   const change = newContent({ op: 'edit', ...edit, bytes: Buffer.from(before), old, next, numberOf })
   const after = decodeTextBytes(change.bytes)
-  const { bytes, note, page } = await doWorkbookWork({ bytes: file, before, after })
+  const { bytes, note, page, renewed } = await doWorkbookWork({ bytes: file, before, after })
   return {
     ...change,
     bytes,
     hash: contentHashOf(bytes),
-    diff: change.diff.map(row => ({ ...row, s: withPlainName(row.s) })),
+    diff: change.diff.map(({ t, s }) => ({ t, s: withPlainName((t === '+' && renewed.get(s)?.shift()) || s) })),
     words: wordsIn(path, after),
     note,
     page: { html: page, path },
