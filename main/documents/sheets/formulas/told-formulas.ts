@@ -4,6 +4,7 @@ import { formatNumber } from '../../../../shared/sheets/number-format'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
 import { looksLikeDate } from '../../../../shared/sheets/sheet-text'
 import { colorRules } from '../arrange/color-rules'
+import { toldComments } from '../comments'
 import { type Cell, isNumberCell, isTextCell, storedText, styleOf } from '../sheet-xml'
 import { WorkbookFile } from '../workbook-file'
 import { formulaOf } from './cell-formulas'
@@ -48,7 +49,7 @@ export async function toldBesideText(bytes: Uint8Array): Promise<string> {
     return lines.length > 0 ? `${sheet.name}: ${lines.map(line => `\`${line}\``).join(', ')}` : []
   })
   const told = rules.length > 0 && `Colour rules, which edit_file can change: ${rules.join('; ')}`
-  return [told, await toldFormulas([bytes])].filter(Boolean).join('. ')
+  return [await toldComments(book), told, await toldFormulas([bytes])].filter(Boolean).join('. ')
 }
 
 async function bookIn(bytes: Uint8Array): Promise<WorkbookFile | null> {
