@@ -84,6 +84,51 @@ test('lines come and go in a Word file, and new ones look like their neighbours'
   )
 })
 
+test('another text in the place of a letter looks like one of that letterhead, and the same one keeps each look', async () => {
+  const p = (look: string, ...texts: string[]) => {
+    const runs = texts.map(text => `<w:r>${look.includes(text) ? '<w:rPr><w:b/></w:rPr>' : ''}<w:t>${text}</w:t></w:r>`)
+    return `<w:p>${look === 'right' ? '<w:pPr><w:jc w:val="right"/></w:pPr>' : ''}${runs.join('')}</w:p>`
+  }
+  const cells = (...texts: string[]) => `<w:tr>${texts.map(text => `<w:tc>${p('', text)}</w:tc>`).join('')}</w:tr>`
+  const body = [
+    p('right', '11 May 2026'),
+    p('', 'Dear parents,'),
+    p('Trip to the sea', 'Trip to the sea'),
+    p('Monday', 'We leave on ', 'Monday', ' from the hall and are back for tea.'),
+    `<w:tbl>${cells('Cost', '12 pounds')}${cells('Bring', 'A towel')}</w:tbl>`,
+    p('', 'Yours faithfully,'),
+    p('Ann Lee', 'Ann Lee'),
+  ]
+  const file = wordFile(`<w:body>${body.join('')}</w:body>`)
+  const old_string = docxText(file)
+  const letter = (name: string, street: string) =>
+    `3 May 2027\n${name}\n${street}\nLeeds\n\nDear ${name},\nLate again\nYour child was late. Please ring me.\nYours,\nBo Day`
+  const seen = async (new_string: string) => {
+    const space = new Workspace({ 'a.docx': file })
+    space.context.see = async () => null
+    const { lookAfter } = await space.run('edit_file', { path: 'a.docx', old_string, new_string })
+    const lines = bodyOf(readFileSync(space.path('a.docx')))
+      .replace(/<w:jc w:val="right"\/>/g, '>')
+      .replace(/<w:b\/>/g, '*')
+      .replaceAll('</w:tc>', '|')
+      .replaceAll('</w:p>', '\n')
+      .replace(/<w:pageBreakBefore\/>/g, '\f')
+      .replace(/<[^<>]*>/g, '')
+    return [lines.trim(), !!lookAfter]
+  }
+  const looks = (text: string) => text.replaceAll('3 May', '>3 May').replace(/Late again|Bo Day/g, '*$&')
+  const letters = `${letter('Mr Fox', '49 Mill Lane')}\n\f${letter('Ms Joy', '7 Victoria Street')}`
+  expect(await seen(letters)).toEqual([looks(letters), true])
+  const next = old_string
+    .replace('11 May 2026', '3 May 2027')
+    .replace('sea', 'hills')
+    .replace('Monday', 'Friday')
+    .replace('A towel', 'Boots')
+    .replace('for tea.', 'for tea.\nLunch is at noon.')
+  const kept = next.replace('3 May', '>3 May').replace(/Trip|Friday|Ann/g, '*$&')
+  expect(await seen(next)).toEqual([kept.replace(/(Cost|12 pounds|Bring|Boots)\n/g, '$1\n|'), false])
+})
+
 test('what is written above a text looks like it, not like the list before it', async () => {
   const point = (text: string) =>
     `<w:p><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`

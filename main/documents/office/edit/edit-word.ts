@@ -1,4 +1,5 @@
 import { edgeLines, edgesBegin, notesBegin } from '../../../../shared/basics/word-count'
+import { lineRuns } from '../../../../shared/edits/line-runs'
 import { textLines, textOf } from '../../../../shared/office/text-lines'
 import { lineNumbers, withoutNumber } from '../../../../shared/office/word-lists'
 import { readStyles } from '../../../../shared/office/word-styles'
@@ -13,7 +14,7 @@ import type { Revisions } from './revisions'
 import { BoldWords, withoutStars } from './word-bold'
 import { withFilledControls } from './word-controls'
 import { WordPart } from './word-part'
-import { isTable, withCellsAsRead, withWholeTables } from './word-tables'
+import { withCellsAsRead, withWholeTables } from './word-tables'
 
 /** What stands beside a document's own text, and is read below it. */
 interface Beside {
@@ -32,6 +33,9 @@ export class WordText {
   /** Lines of the last edit that began with the number which Word writes before them, and what was written. */
   renumbered: ReadonlyMap<string, string> = new Map()
 
+  /** Whether the last edit has brought, taken or moved so much that nobody knows how the pages look now. */
+  isUnseen = false
+
   private constructor(
     private readonly file: OfficePackage,
     private readonly body: WordPart,
@@ -40,11 +44,6 @@ export class WordText {
     private readonly numbering: string,
   ) {
     this.text = [body.text, ...besides.flatMap(({ title, lines }) => [title, ...lines])].join('\n')
-  }
-
-  /** Whether the last edit has brought one. */
-  get hasNewTable(): boolean {
-    return isTable(this.text)
   }
 
   /** Null for what is no Word file. */
@@ -134,7 +133,9 @@ export class WordText {
     )
     const look = new Restyling(bold.markedIn(filled, single, revisions), readStyles(this.styles), revisions)
     for (const rule of looks) look.apply(rule)
-    file.putXml(body.name, withMargins(`${look}`, margins))
+    const made = withMargins(`${look}`, margins)
+    this.isUnseen = changedLooks(body.xml, made) > fewLooks
+    file.putXml(body.name, made)
     for (const [i, beside] of this.besides.entries()) {
       for (const [part, text] of withLines(beside, (besides[i] ?? '').split('\n'))) {
         if (text === part.text) continue
@@ -174,6 +175,15 @@ export class WordText {
     }
     return [rest, ...texts]
   }
+}
+
+/** Even the smallest table has more paragraphs. */
+const fewLooks = 4
+
+/** How many paragraphs come, go or look different. Their words don't count. */
+function changedLooks(before: string, after: string): number {
+  const looksOf = (xml: string) => xml.replace(/<w:t(?:\s[^<>]*)?>[^<]*/g, '').split('</w:p>')
+  return lineRuns(looksOf(before), looksOf(after)).reduce((sum, { t, count }) => sum + (t === ' ' ? 0 : count), 0)
 }
 
 /** The text that each part gets. A line that goes leaves its paragraph: a header or a note needs one. */

@@ -1,6 +1,8 @@
 /** Which lines of a text stay, change, go and come. */
 
 import { lineRuns } from '../../../../shared/edits/line-runs'
+import { likestIn } from './text-pieces'
+import { isTable } from './word-tables'
 
 /** What becomes of a line. Without `next` it goes. */
 export interface Fate {
@@ -24,18 +26,25 @@ export interface TableRow {
   cells: number
 }
 
-/** As many lines as before are the same ones with other words. */
-export function fatesOf(texts: readonly string[], next: readonly string[], rows?: readonly TableRow[], kept?: Kept) {
-  if (texts.length !== next.length) return comparedFates(texts, next, rows, kept)
+/** As many lines as before are the same ones with other words. `blocks` are the lines with which paragraphs and tables begin. */
+export function fatesOf(
+  texts: readonly string[],
+  next: readonly string[],
+  rows?: readonly TableRow[],
+  kept?: Kept,
+  blocks?: ReadonlySet<number>,
+) {
+  if (texts.length !== next.length || next.some(isTable)) return comparedFates(texts, next, rows, kept, blocks)
   return next.map((text): Fate => ({ next: text, above: [], added: [] }))
 }
 
-/** What comes in the place of lines is a change of them. */
+/** What comes in the place of lines is a change of them, unless it is quite another text. */
 export function comparedFates(
   texts: readonly string[],
   next: readonly string[],
   rows: readonly TableRow[] = [],
   kept: Kept = { above: 0, below: 0 },
+  blocks: ReadonlySet<number> = new Set(),
 ): Fate[] {
   const fates: Fate[] = texts.map(text => ({ next: text, above: [], added: [] }))
   const shorter = Math.min(texts.length, next.length)
@@ -43,21 +52,77 @@ export function comparedFates(
   while (start < Math.min(kept.above, shorter) && texts[start] === next[start]) start++
   while (end < Math.min(kept.below, shorter - start) && texts.at(-1 - end) === next.at(-1 - end)) end++
   const isReplaced = start + end < texts.length
-  let [i, j, gone] = [start, start, 0]
-  for (const { t, count } of lineRuns(texts.slice(start, texts.length - end), next.slice(start, next.length - end))) {
-    if (t === '+') {
-      const added = next.slice(j, j + count)
-      for (const fate of fates.slice(i - gone, i)) fate.next = added.shift()
-      if (i === 0 || (i === start && isReplaced)) fates[i]?.above.push(...added)
-      else fates[i - 1]?.added.push(...added)
-    }
-    if (t === '-') for (const fate of fates.slice(i, i + count)) fate.next = undefined
+  /** How many cells the rows have in which lines stand. */
+  const cells = new Map(rows.flatMap(row => texts.slice(row.start, row.end).map((_, i) => [row.start + i, row.cells])))
+
+  const isInOne = (from: number, to: number) => !texts.slice(from + 1, to).some((_, i) => blocks.has(from + 1 + i))
+  /** In the place of paragraphs: one with its sentences elsewhere. In that of a table: one that fills no rows. */
+  const isOtherText = (from: number, to: number, lines: readonly string[]) => {
+    if (from === to || !blocks.has(from) || !blocks.has(to)) return false
+    if (lines.some(isTable)) return true
+    const areAsMany = to - from === lines.length
+    if (isInOne(from, to)) return !areAsMany && lines.length % (cells.get(from) ?? 1) > 0
+    return lines.slice(0, to - from).some((line, i) => {
+      const old = kindOf(texts[from + i])
+      return cells.has(from + i) ? !areAsMany : old && old !== kindOf(line)
+    })
+  }
+  const replace: Replace = (from, to, lines) => {
+    const isOther = isOtherText(from, to, lines)
+    const added = [...lines]
+    if (!isOther) for (const fate of fates.slice(from, to)) fate.next = isTable(added[0]) ? undefined : added.shift()
+    if (isOther || to === 0 || (to === start && isReplaced)) fates[isOther ? from : to]?.above.push(...added)
+    else fates[to - 1]?.added.push(...added)
+  }
+  /** Among more or fewer paragraphs, one that has most of its words from an old one takes its place. */
+  const replaceAlike: Replace = (from, to, lines) => {
+    const areAsMany = to - from === lines.length && !isOtherText(from, to, lines)
+    if (areAsMany || isInOne(from, to)) return replace(from, to, lines)
+    const old = texts.slice(from, to)
+    const likest = likestIn(old.map((line, i) => (cells.has(from + i) ? '' : line)))
+    const like = lines.map(line => old[likest(line) ?? -1] ?? line)
+    follow(fates, from, old, like, lines, replace)
+  }
+  const now = next.slice(start, next.length - end)
+  follow(fates, start, texts.slice(start, texts.length - end), now, now, replaceAlike)
+  fillRows(fates, texts, rows)
+  return fates
+}
+
+/** Puts new lines in the place of those from one to another. */
+type Replace = (from: number, to: number, lines: readonly string[]) => void
+
+/** Finds out where the `old` lines from this place on stand now, as what they are `like`. */
+function follow(
+  fates: readonly Fate[],
+  from: number,
+  old: readonly string[],
+  like: readonly string[],
+  next: readonly string[],
+  replace: Replace,
+): void {
+  let [i, j, gone] = [from, 0, 0]
+  for (const { t, count } of lineRuns(withGaps(old), withGaps(like))) {
+    const lines = next.slice(j, j + count)
+    if (t === '+') replace(i - gone, i, lines)
+    else for (const [at, fate] of fates.slice(i, i + count).entries()) fate.next = t === ' ' ? lines[at] : undefined
     gone = t === '-' ? count : 0
     if (t !== '+') i += count
     if (t !== '-') j += count
   }
-  fillRows(fates, texts, rows)
-  return fates
+}
+
+/** A sentence, a few words, or nothing. */
+const kindOf = (line = '') => line.trim() && (/[.。!！?？;；:：,，]$/.test(line.trim()) ? 'sentence' : 'words')
+
+/** A blank line belongs to the one above it. */
+function withGaps(lines: readonly string[]): string[] {
+  let gap = '\n'
+  return lines.map(line => {
+    if (!line.trim()) return gap
+    gap = `${line}\n`
+    return line
+  })
 }
 
 /** In a table, as many lines as fill whole rows are rows that come or go. The other lines keep their order in its cells. */
@@ -66,10 +131,10 @@ function fillRows(fates: readonly Fate[], texts: readonly string[], rows: readon
   let open: (TableRow & { now: string[]; isPlain: boolean }) | undefined
   for (const { start, end, cells } of rows) {
     const lines = fates.slice(start, end).map(({ next, above, added }, at) => {
-      const isRow = at === 0 && above.length % cells === 0
+      const isRow = at === 0 && (next === undefined || above.length % cells === 0)
       return [...(isRow ? [] : above), ...(next === undefined ? [] : [next]), ...added]
     })
-    if (lines.every((line, at) => line.length === 1 && line[0] === texts[start + at])) {
+    if (lines.flat().some(isTable) || lines.every((line, at) => line.length === 1 && line[0] === texts[start + at])) {
       open = undefined
       continue
     }
@@ -88,7 +153,7 @@ function fillRows(fates: readonly Fate[], texts: readonly string[], rows: readon
     for (const [at, fate] of own.entries()) {
       fate.next = now[at]
       fate.added = at === own.length - 1 ? now.slice(own.length) : []
-      if (at > 0 || fate.above.length % cells !== 0) fate.above = []
+      if (at > 0 || (fate.next !== undefined && fate.above.length % cells !== 0)) fate.above = []
     }
   }
 }

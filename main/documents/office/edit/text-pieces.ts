@@ -5,10 +5,39 @@ import { type TextLine, type TextPiece, textOf } from '../../../../shared/office
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 
+const spokenWords = (text: string) => wordsOf(text).filter(word => /[\p{L}\p{N}]/u.test(word))
+
 /** Whether a text has most of its words from there. */
 export function isMostlyOf(text: string, words: ReadonlySet<string>): boolean {
-  const own = wordsOf(text).filter(word => /[\p{L}\p{N}]/u.test(word))
+  const own = spokenWords(text)
   return 2 * own.filter(word => words.has(word)).length > own.length
+}
+
+/** A date is like another one. */
+const wordsLike = (text: string) => new Set(spokenWords(text.toLowerCase().replace(/\d+/g, '0')))
+
+/** A word in more lines than these doesn't tell them apart. */
+const manyLines = 200
+
+/** Finds the line that shares the most words with a text, if these are at least half of the words of both. */
+export function likestIn(lines: readonly string[]): (text: string) => number | undefined {
+  const places = new Map<string, number[]>()
+  const sizes = lines.map((line, i) => {
+    const words = wordsLike(line)
+    for (const word of words) {
+      const known = places.get(word)
+      if (!known) places.set(word, [i])
+      else if (known.length < manyLines) known.push(i)
+    }
+    return words.size
+  })
+  return text => {
+    const words = wordsLike(text)
+    const shared = new Map<number, number>()
+    for (const word of words) for (const i of places.get(word) ?? []) shared.set(i, (shared.get(i) ?? 0) + 1)
+    const alike = [...shared].filter(([i, count]) => 2 * count >= Math.max(words.size, sizes[i] ?? 0))
+    return alike.sort((one, other) => other[1] - one[1])[0]?.[0]
+  }
 }
 
 /** The parts of an amount may each have a look of its own. */

@@ -3,7 +3,7 @@ import type { TextLine } from '../../../../shared/office/text-lines'
 import { areNumbers } from '../../../../shared/tables/numbers'
 import type { Fate, TableRow } from './line-fates'
 import type { Revisions } from './revisions'
-import { type Change, isMostlyOf, rewritten } from './text-pieces'
+import { type Change, isMostlyOf, likestIn, rewritten } from './text-pieces'
 import { isBold, markLook, runLook, withMark, wordMarkup } from './word-runs'
 import {
   cellSettings,
@@ -34,6 +34,8 @@ interface Holder {
 
 const holderTags = /<(\/?)w:(p|tc|tr|tbl|txbxContent)(?=[\s/>])[^<>]*>/g
 
+const endsSentence = /[.。!！?？]$/
+
 /** So many lines away, a paragraph may still be the model for a new one. */
 const farthest = 200
 
@@ -44,12 +46,22 @@ function outermost(holder: Holder): Holder {
   return outer
 }
 
+/** The look that most letters have: a name or a date in bold says nothing of what is new. */
+function mostOf(texts: readonly { look: string; length: number }[]): string | undefined {
+  const letters = new Map<string, number>()
+  for (const { look, length } of texts) letters.set(look, (letters.get(look) ?? 0) + length)
+  return [...letters].sort((one, other) => other[1] - one[1])[0]?.[0]
+}
+
 /** Changes by which lines go and come. Their words are changed elsewhere. */
 export class Paragraphs {
   private readonly body: Holder = { name: '', start: 0, end: 0, parent: undefined, inner: [], lines: [] }
   /** By the line. */
   private readonly holders: (Holder | undefined)[] = []
   private readonly rowHolders: Holder[] = []
+  private removed: ReadonlySet<number> = new Set()
+  /** The line that says nearly the same, before the edit or after it. */
+  private likest: ReturnType<typeof likestIn> = () => undefined
 
   /** `titles` are the names of their styles. */
   constructor(
@@ -93,46 +105,30 @@ export class Paragraphs {
     })
   }
 
-  /**
-   * A table stands beside paragraphs and other tables, never in them. What an edit has below it stands below it there, too,
-   * but for cells that stay.
-   */
-  besideTables(fates: readonly Fate[]): void {
-    const blocks = new Map<Holder | undefined, number[]>()
-    for (const line of fates.keys()) {
-      const holder = this.holders[line]
-      const block = holder && outermost(holder)
-      const lines = blocks.get(block)
-      if (lines) lines.push(line)
-      else blocks.set(block, [line])
-    }
-    for (const [block, lines] of blocks) {
-      const own = lines.flatMap(line => fates[line] ?? [])
-      const moved: string[] = []
-      let isBelow = false
-      for (const [i, fate] of own.entries()) {
-        const above = i > 0 ? fate.above : []
-        const from = moved.length > 0 ? 0 : [...above, fate.next, ...fate.added].findIndex(isTable)
-        const isAhead = from < 0 || from > above.length
-        isBelow ||= isAhead && fate.next !== undefined
-        if (from < 0) continue
-        const added = fate.added.splice(Math.max(0, from - above.length - 1))
-        moved.push(...above.splice(from))
-        const isCell = block?.name === 'tbl' && fate.next === this.lines[lines[i] ?? 0]?.text
-        if (!isAhead && !isCell && fate.next !== undefined) {
-          moved.push(fate.next)
-          fate.next = undefined
-        }
-        moved.push(...added)
+  /** The lines with which paragraphs and whole tables begin. */
+  get blocks(): Set<number> {
+    const blocks = this.lines.map((_, i) => this.holders[i] && outermost(this.holders[i]))
+    return new Set([...blocks.keys()].filter(i => i === 0 || blocks[i] !== blocks[i - 1]))
+  }
+
+  /** A table stands beside paragraphs, never in them: what an edit has below it is a paragraph of its own. */
+  splitByTables(fates: readonly Fate[]): void {
+    for (const [i, { added }] of fates.entries()) {
+      if (!added.some(isTable)) continue
+      for (let line = i; this.lines[line]?.isBroken; line++) {
+        const below = fates[line + 1]
+        if (below?.next !== undefined) added.push(below.next)
+        added.push(...(below?.added.splice(0) ?? []))
+        if (below) below.next = undefined
       }
-      if (isBelow) own.at(-1)?.added.push(...moved)
-      else own[0]?.above.push(...moved)
     }
   }
 
   changes(fates: readonly Fate[]): Change[] {
     const removed = new Set(fates.flatMap(({ next }, i) => (next === undefined ? i : [])))
-    const added = fates.flatMap((fate, i) => [...this.additionsAbove(i, fate.above), ...this.additions(i, fate)])
+    this.removed = removed
+    this.likest = likestIn([...this.lines.map(({ text }) => text), ...fates.map(({ next = '' }) => next)])
+    const added = fates.flatMap((fate, i) => [...this.additionsAbove(i, fate), ...this.additions(i, fate)])
     const gone = this.revisions ? this.marked(removed, this.revisions) : this.removals(this.body, removed)
     return [...gone, ...this.breaksOf(removed), ...added]
   }
@@ -193,16 +189,17 @@ export class Paragraphs {
     return lines.length > 0 && lines.every(line => removed.has(line)) && !isMore && !isPartOfField
   }
 
-  private additionsAbove(line: number, texts: string[]): Change[] {
+  private additionsAbove(line: number, { next, above: texts }: Fate): Change[] {
     if (texts.length === 0) return []
     const [last, holder] = [this.holders[line - 1], this.holders[line]]
+    if (holder && (next === undefined || texts.some(isTable)))
+      return this.addedTo(this.usualText ?? holder, texts, outermost(holder).start)
     const isBesideLast = line > 0 && (!holder || last?.parent === holder.parent)
     // A text is written with the one below it, and may follow a list. What stands above a title belongs to the text before.
     if (isBesideLast && holder && holder !== last && this.textOf(holder) && !this.isTitle(holder))
       return this.addedTo(holder, texts, holder.start)
     if (isBesideLast) return this.additions(line - 1, { next: this.lines[line - 1]?.text, added: texts })
     if (!holder) return []
-    if (texts.some(isTable)) return this.addedTo(this.textBeside(holder), texts, outermost(holder).start)
     const [above, own] = [last?.parent?.parent, holder.parent?.parent]
     // Above a row with merged cells, such as a sum, the others are the model.
     const isMerged = last && above && own && above.parent === own.parent && above.inner.length > own.inner.length
@@ -220,12 +217,13 @@ export class Paragraphs {
     while (near >= 0 && !this.holders[near]) near--
     const [holder, { end, isBroken } = {}] = [this.holders[near], this.lines[near]]
     if (!holder || !end) return []
+    const moved = this.movedRuns(line, fate)
+    const isApart = texts.some(isTable) || (!isBroken && texts[0]?.startsWith('\f'))
+    if (isApart) return this.addedTo(this.usualText ?? holder, texts, outermost(holder).end, moved)
     if (isBroken) {
       const markup = texts.map(text => `<w:br/>${wordMarkup(text)}`).join('')
       return [{ start: end.start, end: end.start, markup: this.inRun('ins', markup, end.start) }]
     }
-    const moved = this.movedRuns(line, fate)
-    if (texts.some(isTable)) return this.addedTo(this.textBeside(holder), texts, outermost(holder).end, moved)
     return this.newRows(holder, near, texts) ?? this.addedTo(holder, texts, holder.end, moved)
   }
 
@@ -296,24 +294,28 @@ export class Paragraphs {
     moved: readonly (string | undefined)[] = [],
   ): Change[] {
     const markup = texts.map((text, i) => {
-      const model = moved[i] ? holder : this.modelFor(holder, text, texts[i + 1])
+      const model = moved[i] ? holder : this.modelFor(holder, texts, i)
       return isTable(text) ? this.table(model, text, at) : this.paragraph(model, text, moved[i])
     })
     return [{ start: at, end: at, markup: markup.join('') }]
   }
 
-  /** What stands beside a table doesn't look like its cells. */
-  private textBeside(holder: Holder): Holder {
-    const outer = outermost(holder)
-    const distance = ({ start }: Holder) => Math.abs(start - outer.start)
-    const texts = outer.parent?.inner.filter(one => one.name === 'p' && this.textOf(one)) ?? []
-    return outer === holder ? holder : (texts.sort((one, other) => distance(one) - distance(other))[0] ?? holder)
+  /** The model for what has none beside it: what most of the text looks like, of that which goes if any does. */
+  private get usualText(): Holder | undefined {
+    const texts = [...new Set(this.holders)].flatMap(holder => {
+      if (!holder || outermost(holder) !== holder) return []
+      return { holder, look: this.lookOf(holder) + mostOf(this.runLooks(holder)), length: this.textOf(holder).length }
+    })
+    const gone = texts.filter(({ holder }) => holder.lines.some(line => this.removed.has(line)))
+    const among = gone.length > 0 ? gone : texts
+    const usual = mostOf(among)
+    return among.find(({ look }) => look === usual)?.holder
   }
 
   /** Below another one without a paragraph between them, it would be a part of that. */
   private table(near: Holder, text: string, at: number): string {
     const look = this.lookOf(near)
-    const own = this.tableNear(at) ?? plainTable(look, this.usualLook(near) ?? markLook(look))
+    const own = this.tableNear(at) ?? plainTable(look, mostOf(this.runLooks(near)) ?? markLook(look))
     const isBelowTable = this.xml.slice(0, at).trimEnd().endsWith('</w:tbl>')
     return tableMarkup(isBelowTable ? `\v${text}` : text, own, textWidth(this.xml, at), look, this.revisions)
   }
@@ -341,7 +343,7 @@ export class Paragraphs {
         cells: row.inner.map(cell => {
           const [first] = cell.inner
           const paragraph = first ? this.lookOf(first) : ''
-          const run = (first && this.usualLook(first)) ?? markLook(paragraph)
+          const run = (first && mostOf(this.runLooks(first))) ?? markLook(paragraph)
           return { settings: cellSettings(this.xml.slice(cell.start, first?.start)), paragraph, run }
         }),
       })),
@@ -349,19 +351,24 @@ export class Paragraphs {
     }
   }
 
-  /** Which paragraph a new one looks like: the one above it, but a text below a title is no title, and the other way round. */
-  private modelFor(above: Holder, text: string, next = ''): Holder {
-    const isTitle =
-      text !== '' &&
-      !isTable(text) &&
-      text.length < 60 &&
-      !/[.。!！?？;；:：,，]$/.test(text) &&
-      next.length > text.length
-    if (!text || above.parent?.name === 'tc' || this.isTitle(above) === isTitle) return above
-    const place = above.lines[0] ?? 0
+  /**
+   * Which paragraph a new one looks like: the one that it shares its words with, or the one above it. But a text below a title
+   * is no title, and the other way round.
+   */
+  private modelFor(above: Holder, texts: readonly string[], place: number): Holder {
+    const [text = '', next = ''] = texts.slice(place)
+    if (!text || above.parent?.name === 'tc') return above
+    // In what has sentences, titles stand above them. Other lines are those of an address.
+    const isAboveText =
+      next.length > text.length && (endsSentence.test(next) || !texts.some(one => endsSentence.test(one)))
+    const isTitle = isAboveText && !isTable(text) && text.length < 60 && !/[.。!！?？;；:：,，]$/.test(text)
+    const like = this.holders[(this.likest(text) ?? -1) % this.lines.length]
+    if (like && like.parent === above.parent) return like
+    if (this.isTitle(above) === isTitle) return above
+    const line = above.lines[0] ?? 0
     const near = [
-      ...this.holders.slice(place + above.lines.length, place + farthest),
-      ...this.holders.slice(Math.max(0, place - farthest), place).reverse(),
+      ...this.holders.slice(line + above.lines.length, line + farthest),
+      ...this.holders.slice(Math.max(0, line - farthest), line).reverse(),
     ].filter(holder => holder !== undefined)
     const isLike = (one: Holder) =>
       this.isTitle(one) === isTitle && one.parent === above.parent && this.textOf(one) !== ''
@@ -387,17 +394,10 @@ export class Paragraphs {
 
   private paragraph(model: Holder, text: string, moved?: string): string {
     const look = this.lookOf(model)
-    const own = this.usualLook(model) ?? markLook(look)
+    const own = mostOf(this.runLooks(model)) ?? markLook(look)
     const run = moved ?? (text && `<w:r>${own}${wordMarkup(text)}</w:r>`)
     if (!this.revisions) return `<w:p>${look}${run}</w:p>`
     return `<w:p>${this.revisions.paragraph('ins', look)}${run && this.revisions.mark('ins', run)}</w:p>`
-  }
-
-  /** That of most of its letters: a name or a date in bold says nothing of what is new. */
-  private usualLook(paragraph: Holder): string | undefined {
-    const letters = new Map<string, number>()
-    for (const { look, length } of this.runLooks(paragraph)) letters.set(look, (letters.get(look) ?? 0) + length)
-    return [...letters].sort((one, other) => other[1] - one[1])[0]?.[0]
   }
 
   /** Without what belongs to one paragraph alone. */

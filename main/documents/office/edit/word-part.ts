@@ -49,8 +49,8 @@ export class WordPart {
         ? undefined
         : new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions)
     const texts = this.lines.map(({ text }) => text)
-    const fates = fatesOf(texts, next, paragraphs?.rows, kept)
-    if (isTable(text)) paragraphs?.besideTables(fates)
+    const fates = fatesOf(texts, next, paragraphs?.rows, kept, paragraphs?.blocks)
+    if (isTable(text)) paragraphs?.splitByTables(fates)
     const written = new Map<number, string>()
     const told = fieldsToldByOthers(this.xml)
     const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {

@@ -77,25 +77,32 @@ const replacePiece: FileTool = async (args, context) => {
     return writePage(decodeTextBytes(bytes), path, context, { diff, before }, pdfs)
   }
   const edited = (await editOffice(edit, file, isTracked, context)) ?? (await editText(edit, file, context))
-  const { count, note = '', page, hasNewTable, grown = [], ...change } = edited
+  const { count, note = '', page, unseenFrom, grown = [], ...change } = edited
   const done = translate('已修改 {0}（替换了 {1} 处，{2}）', path, count, extentText(change)) + note
   const question = { title: translate('修改文件 {0}', path), ...(page && { page }) }
   const result = await changeFile({ op: 'edit', path, before, ...change, question, done }, context)
-  if (!result.ok || !context.see || !(hasNewTable || grown.length > 0)) return result
-  return { ...result, pages: grown, lookAfter: pages => pagesOf(path, pages, context) }
+  if (!result.ok || !context.see || (unseenFrom === undefined && grown.length === 0)) return result
+  return { ...result, pages: grown, lookAfter: pages => pagesOf(path, pages, unseenFrom ?? 0, context) }
 }
 
 const mostSlides = 10
 
-/** What slides look like, or a Word file. Of a long one the model asks for the pages that it wants. */
-async function pagesOf(path: string, slides: number[], context: FileToolContext): Promise<ContentPart[]> {
+/** What slides look like, or a Word file. Of a long one, the pages around the `place` so far down in it. */
+async function pagesOf(
+  path: string,
+  slides: number[],
+  place: number,
+  context: FileToolContext,
+): Promise<ContentPart[]> {
   try {
     const bytes = await readForModel(path, context, largestText)
     const print = await printFile(path, { bytes, ext: slides.length > 0 ? 'pptx' : 'docx' }, '.pdf', context)
     if (!print) return []
     if (slides.length === 0) {
       const { look, pages } = await proofOf(path, print.bytes, context)
-      return look.length < 2 * pages ? [] : look
+      const offset = Math.floor(place * pages)
+      const isLong = look.length < 2 * pages
+      return isLong && offset > 1 ? (await proofOf(path, print.bytes, context, { offset })).look : look
     }
     const looks: ContentPart[] = []
     for (const offset of [...new Set(slides)].sort((a, b) => a - b).slice(0, mostSlides))

@@ -22,8 +22,8 @@ export interface EditedFile extends NewContent {
   cleaned?: string
   /** What the model should know besides. */
   note?: string
-  /** A Word file got a table: nobody knows how its pages look now. */
-  hasNewTable?: boolean
+  /** Nobody knows how the pages of a Word file look now. So much of its text, from 0 to 1, stands above what has changed. */
+  unseenFrom?: number
   /** The pages of a PowerPoint file that may look different now. */
   grown?: number[]
   /** How it will look. */
@@ -71,7 +71,7 @@ async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | nu
     words: wordsIn(edit.path, word.text),
     cleaned,
     note: cleaned,
-    hasNewTable: word.hasNewTable,
+    ...(word.isUnseen && { unseenFrom: (kept?.above ?? 0) / word.text.split('\n').length }),
   }
 }
 
