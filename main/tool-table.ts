@@ -22,6 +22,7 @@ export function forTurns(program: Program, areas: OpenAreas): chat.TurnAreas {
     takePdfPages: (...pages) => slides.takePdfPages(drawing.window, ...pages),
     placePdfPages: (...print) => slides.placePdfPages(drawing.window, ...print),
     fillPdfForm: (...form) => slides.fillPdfForm(drawing.window, ...form),
+    fitWords: (slide, signal) => drawing.window.queueSlidesJob('template:fit', slide, signal),
     deckOf: slides.deckOf,
     printDeck: (turn, id) => slides.printDeck(drawing, turn, id),
   }

@@ -4,7 +4,7 @@ import { bytesToPicturePart, longPictureParts, readAttachment, type ToolRun, typ
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
-import type { DrawPdfPage, FileToolContext, FillPdfForm, PlacePdfPages, TakePdfPages } from './file-tool'
+import type { DrawPdfPage, FileToolContext, FillPdfForm, FitWords, PlacePdfPages, TakePdfPages } from './file-tool'
 import { madeFilesOf } from './files/make/when-to-offer'
 import { lastNamed } from './plain-name'
 import { resultOf } from './tables/calculate'
@@ -21,6 +21,7 @@ export interface SlidesHelp {
   takePdfPages: TakePdfPages
   placePdfPages: PlacePdfPages
   fillPdfForm: FillPdfForm
+  fitWords: FitWords
   /** A deck that was made in the turn's conversation. */
   deckOf(turn: Turn, id: string): Pick<DeckRecord, 'src' | 'title'> | undefined
   /** The deck as a PDF; null for an id that is none. */
@@ -71,6 +72,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
     takePdfPages: slides?.takePdfPages,
     placePdfPages: slides?.placePdfPages,
     fillPdfForm: slides?.fillPdfForm,
+    fitWords: slides?.fitWords,
     printDeck: slides && (id => slides.printDeck(turn, id)),
     browser: program,
     trash: path => platform.shell.trash(path),

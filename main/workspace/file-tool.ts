@@ -1,5 +1,5 @@
 import type { ContentPart } from '../../shared/models/provider-messages'
-import type { FilledForm, PdfPart, ShownPdf, TextEdit } from '../../shared/slides/jobs'
+import type { ChangedSlide, FilledForm, FittedSlide, PdfPart, ShownPdf, TextEdit } from '../../shared/slides/jobs'
 import type { ToolResult } from '../../shared/tools/tool'
 import type { FileChangeMeta } from '../../shared/workspace'
 import { deniedText, type Writer } from './approve-action'
@@ -35,6 +35,7 @@ export interface FileToolContext extends Writer {
   takePdfPages?: TakePdfPages | undefined
   placePdfPages?: PlacePdfPages | undefined
   fillPdfForm?: FillPdfForm | undefined
+  fitWords?: FitWords | undefined
   /** Shows and prints web pages. */
   browser?: PageHost
   /** A deck of the conversation as a PDF; null for an id that is none. */
@@ -65,6 +66,9 @@ export type PlacePdfPages = (print: Uint8Array, pdfs: ShownPdf[], signal: AbortS
 
 /** Null: the PDF is no form. */
 export type FillPdfForm = (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) => Promise<FilledForm | null>
+
+/** Words that have changed on a slide become smaller where they need it. */
+export type FitWords = (slide: ChangedSlide, signal: AbortSignal) => Promise<FittedSlide>
 
 export type FileTool = (args: Record<string, unknown>, context: FileToolContext) => Promise<ToolResult>
 

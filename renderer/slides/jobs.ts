@@ -7,6 +7,7 @@ import { templatePages } from './deck/sound-pages'
 import { showDrawing } from './drawings/show-drawing'
 import { convertToPng } from './pictures/canvas'
 import { figureSheet, overview, slideSheet } from './pictures/contact-sheets'
+import { fitChangedWords } from './template/own-pages/fit-words'
 import { showOwnPage } from './template/own-pages/show-page'
 
 /** Most decks need none of it. */
@@ -18,6 +19,7 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   'template:facts': templateFacts,
   'template:pages': templatePages,
   standing: showOwnPage,
+  'template:fit': fitChangedWords,
   pages: showPages,
   draw: showDrawing,
   convert: convertToPng,

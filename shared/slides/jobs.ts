@@ -22,6 +22,8 @@ export interface SlidesJobs {
   'template:pages'(job: { template: TemplateParts }): TemplatePage[]
   /** One of the template's own pages as its people left it. */
   standing(job: { template: TemplateParts; page: TemplatePage }): void
+  /** Words of the user's own slide that have changed, where they need more room. */
+  'template:fit'(job: ChangedSlide): FittedSlide
   /** All slides below each other, to be printed. */
   pages(job: { title: string }): void
   draw(job: Drawing): { rect: PageRect; size: Size }
@@ -43,6 +45,21 @@ export interface SlidesJobs {
   'pdf:place'(job: { print: Uint8Array; pdfs: ShownPdf[] }): Uint8Array
   /** Null: it is no form. */
   'pdf:fill'(job: { bytes: Uint8Array; edits: TextEdit[] }): FilledForm | null
+}
+
+/** As XML. */
+export interface ChangedSlide {
+  /** Only the slide's own layout, and what that has from elsewhere. */
+  template: TemplateParts
+  before: string
+  after: string
+}
+
+export interface FittedSlide {
+  /** With smaller words, if some had to be. */
+  smaller?: string | undefined
+  /** It may look different from before. */
+  isGrown: boolean
 }
 
 export interface TextEdit {

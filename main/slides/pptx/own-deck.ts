@@ -9,6 +9,8 @@ import { type Link, type OfficePackage, relationship } from '../../shell/disk/of
 import { notesMasterList, putNotesMaster, writeNotesSlide } from './package/notes'
 import { openPart, partOfKind } from './template/presentation'
 
+export { asInherited, pageSizeOf } from './template/presentation'
+
 /** Puts the slides in another order, some of them as copies. The others are taken out. Answers the parts as they are now. */
 export async function arrangeSlides(
   file: OfficePackage,

@@ -13,6 +13,7 @@ const timeLimits: Record<JobType, number> = {
   'template:facts': 60_000,
   'template:pages': 60_000,
   standing: 60_000,
+  'template:fit': 30_000,
   pages: 180_000,
   draw: 60_000,
   convert: 30_000,

@@ -1,12 +1,12 @@
 import { notesShape, type SlideLines, slidesIn, slidesText } from '../../../../shared/office/slides-text'
 import { attributeOf } from '../../../../shared/office/xml'
+import type { ChangedSlide, FittedSlide } from '../../../../shared/slides/jobs'
+import type { TemplatePart } from '../../../../shared/slides/template'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { OfficePackage } from '../../../shell/disk/office-package'
-import { addNotes, arrangeSlides } from '../../../slides/pptx/own-deck'
+import { addNotes, arrangeSlides, asInherited, pageSizeOf } from '../../../slides/pptx/own-deck'
 import { slideLines, withSlideLines } from './slide-lines'
-import { stylesOf } from './slide-places'
-import { withRoom } from './slide-room'
 
 interface Slide extends Required<SlideLines> {
   part: string
@@ -49,7 +49,11 @@ export class SlidesText {
     return slidesText(this.slides)
   }
 
-  async rewrite(text: string): Promise<OfficePackage> {
+  /** `fitWords`: measures what has changed. Nothing comes back where nobody can. */
+  async rewrite(
+    text: string,
+    fitWords: (slide: ChangedSlide) => Promise<FittedSlide | undefined>,
+  ): Promise<OfficePackage> {
     const next = slidesIn(text)
     if (!next?.length) {
       throw new ToolInputError(translate('每张幻灯片前面要有 "--- 幻灯片 1 ---" 这样的一行，至少要留一张'))
@@ -66,11 +70,10 @@ export class SlidesText {
       const isCopy = order[i]?.isCopy
       if (!isEqual(slideLines(xml), lines)) {
         const written = withSlideLines(xml, lines, isCopy)
-        const { xml: made, isGrown } = await stylesOf(this.file, part)
-          .then(styles => withRoom(xml, written, styles))
-          .catch(() => ({ xml: written, isGrown: true })) // a damaged layout is no reason to refuse the words
-        this.file.putXml(part, made)
-        if ((isGrown || isCopy) && !isHidden) this.grown.push(page)
+        // A damaged layout is no reason to refuse the words.
+        const fitted = await changedSlide(this.file, part, xml, written).then(fitWords, () => undefined)
+        this.file.putXml(part, fitted?.smaller ?? written)
+        if ((fitted?.isGrown !== false || isCopy) && !isHidden) this.grown.push(page)
       }
       const old = await notesOf(this.file, part)
       if (isEqual(slideLines(old.shape), notes)) continue
@@ -117,9 +120,29 @@ export class SlidesText {
 
 const isEqual = (one: readonly string[], other: readonly string[]) => one.join('\n') === other.join('\n')
 
+/** With what its words have from elsewhere in the file. */
+async function changedSlide(file: OfficePackage, slide: string, before: string, after: string): Promise<ChangedSlide> {
+  const main = await linked(file, '', 'officeDocument')
+  const layout = await linked(file, slide, 'slideLayout')
+  const master = await linked(file, layout.part, 'slideMaster')
+  const { xml: theme } = await linked(file, master.part, 'theme')
+  // A size is written where words say how they look.
+  const sayingLooks = (xml: string) => xml.replace(/<a:(?:r|fld)(?:\s[^<>]*)?>(?!\s*<a:rPr[\s/>])/g, '$&<a:rPr/>')
+  return {
+    template: { size: pageSizeOf(main), theme, master, layouts: [layout], others: [], slides: [], media: {} },
+    before: asInherited(sayingLooks(before), main),
+    after: asInherited(sayingLooks(after), main),
+  }
+}
+
 /** `shape` holds the words. All are empty where there are no notes. */
 async function notesOf(file: OfficePackage, slide: string) {
-  const part = (await file.linksOf(slide)).find(({ kind }) => kind === 'notesSlide')?.part ?? ''
-  const xml = part && (await file.text(part))
-  return { part, xml, shape: notesShape(xml) }
+  const notes = await linked(file, slide, 'notesSlide')
+  return { ...notes, shape: notesShape(notes.xml) }
+}
+
+/** What a part leads to. Empty where there is no such thing. */
+async function linked(file: OfficePackage, from: string, kind: string): Promise<TemplatePart> {
+  const part = (await file.linksOf(from)).find(link => link.kind === kind)?.part ?? ''
+  return { part, xml: part && (await file.text(part)), rels: {} }
 }

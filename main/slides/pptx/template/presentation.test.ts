@@ -10,7 +10,7 @@ test('text boxes say what they inherit from their file, where that is not what m
   const openWith = (level: string) => {
     const style = `<a:defPPr><a:defRPr sz="900"/></a:defPPr><a:lvl1pPr ${level}</a:lvl1pPr>`
     const xml = `<p:presentation><p:defaultTextStyle>${style}</p:defaultTextStyle></p:presentation>`
-    return asInherited(slide, { part: '', links: [], xml })
+    return asInherited(slide, { xml })
   }
   expect(openWith('algn="l"><a:defRPr sz="1800"/>')).toBe(slide)
   const [place = '', first = '', second = ''] =

@@ -59,7 +59,7 @@ function boxOf(shape: string): Box | undefined {
 const drawnShape = elementPattern('p:sp')
 
 /** Some files centre the words of all text boxes or have them larger than usual, and few of these say so themselves. */
-export function asInherited(slide: string, { xml }: OpenPart): string {
+export function asInherited(slide: string, { xml }: Pick<OpenPart, 'xml'>): string {
   const [style = ''] = elementPattern('p:defaultTextStyle').exec(xml) ?? []
   const [level = ''] = elementPattern('a:lvl1pPr').exec(style) ?? []
   const algn = attributeOf(tagsOf(level, 'a:lvl1pPr')[0] ?? '', 'algn') ?? 'l'
@@ -96,13 +96,13 @@ export async function openPresentation(file: OfficePackage): Promise<Presentatio
   if (tagsOf(presentation.xml, 'p:presentation').length === 0) throw new Error('not a PowerPoint file')
   const masters = inListedOrder(presentation, 'slideMaster', 'p:sldMasterId')
   if (masters.length === 0) throw new Error('it has no slide master')
-  const [size = ''] = tagsOf(presentation.xml, 'p:sldSz')
+  return { ...presentation, size: pageSizeOf(presentation), masters }
+}
+
+export function pageSizeOf({ xml }: Pick<OpenPart, 'xml'>): PageSize {
+  const [size = ''] = tagsOf(xml, 'p:sldSz')
   const length = (name: string, usual: number) => Math.max(0, Number(attributeOf(size, name))) || usual * emuPerPoint
-  return {
-    ...presentation,
-    size: { cx: length('cx', usualPage.w), cy: length('cy', usualPage.h) },
-    masters,
-  }
+  return { cx: length('cx', usualPage.w), cy: length('cy', usualPage.h) }
 }
 
 export function partOfKind(links: readonly Link[], kind: string): string | undefined {

@@ -3,6 +3,7 @@ import { valueText } from '../../../../shared/basics/values'
 import { fileFacts, fileKind, isDocument, isRtf } from '../../../../shared/formats/file-kinds'
 import { looksBinary } from '../../../../shared/formats/older-encoding'
 import type { ContentPart } from '../../../../shared/models/provider-messages'
+import type { ChangedSlide } from '../../../../shared/slides/jobs'
 import { translate } from '../../../../shared/texts/translate'
 import { ChangedMeanwhile, ToolInputError } from '../../../../shared/tools/tool-failure'
 import { extentText } from '../../../../shared/workspace'
@@ -123,7 +124,11 @@ async function editOffice(
 ): Promise<EditedFile | null> {
   if (!isDocument(edit.path)) return null
   const text = fileKind(edit.path) === 'xlsx' ? await documentText(edit.path, context) : ''
-  return workOnFile('editOffice', { ...edit, file, isTracked, text }, context.signal)
+  const fit = async (slide: ChangedSlide) => {
+    const fitting = context.fitWords?.(slide, context.signal)
+    return fitting?.catch(error => log('words on a slide not measured:', error))
+  }
+  return workOnFile('editOffice', { ...edit, file, isTracked, text }, context.signal, fit)
 }
 
 async function editText(edit: Edit, file: Buffer, context: FileToolContext): Promise<EditedFile> {

@@ -1,11 +1,13 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import { wordsIn } from '../../../../shared/basics/word-count'
 import { fileKind, type KindHolding } from '../../../../shared/formats/file-kinds'
+import type { FittedSlide } from '../../../../shared/slides/jobs'
 import { translate } from '../../../../shared/texts/translate'
 import type { WriteApproval } from '../../../../shared/tools/tool'
 import { doWorkbookWork, isOrder, Revisions, refuseStyle, SlidesText, WordText, WorkbookText } from '../../../documents'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
+import type { Ask } from '../../../shell/work-on'
 import { contentHashOf } from '../../disk/content-hash'
 import { type Edit, type NewContent, newContent } from './new-content'
 
@@ -30,7 +32,7 @@ export interface EditedFile extends NewContent {
   page?: WriteApproval['page']
 }
 
-type Editor = (edit: OfficeEdit, file: Buffer) => Promise<EditedFile | null>
+type Editor = (edit: OfficeEdit, file: Buffer, ask: Ask) => Promise<EditedFile | null>
 
 /** Null: it has to become a file of today's Office first, or is changed as a text or a form. */
 const editors: Record<KindHolding<'words'>, Editor | null> = {
@@ -41,10 +43,13 @@ const editors: Record<KindHolding<'words'>, Editor | null> = {
   ...{ pdf: null, ofd: null, epub: null, mail: null },
 }
 
-/** The user's own Office file, of which only words, slides or cells change. Null for a file of another kind. */
-export async function editOffice(edit: OfficeEdit): Promise<EditedFile | null> {
+/**
+ * The user's own Office file, of which only words, slides or cells change. Null for a file of another kind. `ask`: for
+ * room for the words of a `ChangedSlide`.
+ */
+export async function editOffice(edit: OfficeEdit, ask: Ask): Promise<EditedFile | null> {
   const editor = lookUp(editors, fileKind(edit.path))
-  return editor ? editor(edit, Buffer.from(edit.file)) : null
+  return editor ? editor(edit, Buffer.from(edit.file), ask) : null
 }
 
 async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | null> {
@@ -75,14 +80,14 @@ async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | nu
   }
 }
 
-async function editSlides(edit: OfficeEdit, file: Buffer): Promise<EditedFile | null> {
+async function editSlides(edit: OfficeEdit, file: Buffer, ask: Ask): Promise<EditedFile | null> {
   const slides = await SlidesText.open(file)
   if (!slides) return null
   const change = newContent({ op: 'edit', ...edit, bytes: Buffer.from(slides.text) })
   const order = change.diff.find(({ t, s }) => t === '+' && isOrder(s))
   if (order) refuseStyle(order.s, 'plain words, which look like those beside them')
   const text = decodeTextBytes(change.bytes)
-  const made = await contentOf(await slides.rewrite(text))
+  const made = await contentOf(await slides.rewrite(text, slide => ask(slide) as Promise<FittedSlide | undefined>))
   return { ...change, ...made, words: wordsIn(edit.path, text), grown: slides.grown }
 }
 

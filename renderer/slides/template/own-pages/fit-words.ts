@@ -1,11 +1,13 @@
 import type { Size } from '../../../../shared/slides/elements'
+import type { ChangedSlide, FittedSlide } from '../../../../shared/slides/jobs'
 import type { PageWords } from '../../../../shared/slides/template-pages'
 import { liesInside } from '../../layouts/pieces/geometry'
 import { linesIn } from '../../look/seen-words'
 import { mappingAround } from '../drawing/placement'
-import { attribute, child, children, descendants } from '../nodes'
-import { inheritanceOf, wordsHtml } from './draw-page'
-import { make, type OpenPage } from './page-tree'
+import { attribute, child, children, descendants, rootOf, whole } from '../nodes'
+import { openSheet } from '../sheet'
+import { type DrawnSlide, inheritanceOf, wordsHtml } from './draw-page'
+import { make } from './page-tree'
 import { lookOfRun } from './words'
 
 /** The words of a shape as the slides window has them. */
@@ -15,7 +17,7 @@ export interface MeasuredWords extends Omit<PageWords, 'text'> {
   given: Size
 }
 
-export function measureWords(shape: Element, page: OpenPage): MeasuredWords | undefined {
+export function measureWords(shape: Element, page: DrawnSlide): MeasuredWords | undefined {
   const holder = document.createElement('div')
   holder.style.cssText = 'position:absolute;left:0;top:0;visibility:hidden'
   holder.innerHTML = wordsHtml(shape, mappingAround(shape, page.context.k), page.context, page)
@@ -42,7 +44,7 @@ const least = 0.5
  * How much smaller the words of a shape have to be to fit. `old`: as far down as its old ones went on the page, there is room
  * in any case, and as far across where no line is wrapped.
  */
-export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page: OpenPage): number {
+export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page: DrawnSlide): number {
   const body = child(shape, 'txBody', 'bodyPr')
   if (!body) return 1
   const isUnwrapped = attribute(body, 'wrap') === 'none'
@@ -66,10 +68,33 @@ export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page:
 }
 
 /** Written as sizes: PowerPoint makes nothing smaller before somebody types there. */
-export function makeSmaller(shape: Element, scale: number, { context, above }: OpenPage): void {
+export function makeSmaller(shape: Element, scale: number, { context, above }: DrawnSlide): void {
   if (scale === 1) return
   const from = inheritanceOf(shape, context, above)
-  const sizes = descendants(shape, 'r').map(run => ({ run, size: lookOfRun(run, from, context).size }))
-  for (const { run, size } of sizes)
-    child(run, 'rPr')?.setAttribute('sz', `${100 * Math.floor((scale * size) / (12_700 * context.k))}`)
+  for (const run of descendants(shape, 'p').flatMap(one => children(one, 'r', 'fld', 'br'))) {
+    const size = (scale * lookOfRun(run, from, context).size) / (12_700 * context.k)
+    child(run, 'rPr')?.setAttribute('sz', `${100 * Math.floor(size)}`)
+  }
+}
+
+/** Words that have changed become smaller where they need it to fit, unless that takes letters of less than 9 points. */
+export async function fitChangedWords({ template, before, after }: ChangedSlide): Promise<FittedSlide> {
+  const [old, root] = [before, after].map(rootOf)
+  const sheet = openSheet(template, { layout: template.layouts[0]?.part ?? '', rels: {}, root })
+  if (!old || !root || !sheet) return { isGrown: true }
+  const page = { ...sheet, template }
+  const [had = [], has = []] = [old, root].map(one => ['sp', 'tbl'].flatMap(name => descendants(one, name)))
+  let [isSmaller, isGrown] = [false, false]
+  for (const [i, shape] of has.entries()) {
+    if (shape.textContent === had[i]?.textContent) continue
+    const [was, now] = [had[i], shape].map(one => one && measureWords(one, page))
+    if (was && now && now.taken.h <= was.taken.h + 1 && now.taken.w <= was.taken.w + 1) continue
+    isGrown = true
+    const written = shape.cloneNode(true)
+    const scale = scaleToFit(shape, was, page)
+    makeSmaller(shape, scale, page)
+    if (scale < 1 && descendants(shape, 'rPr').every(look => (whole(look, 'sz') ?? 0) >= 900)) isSmaller = true
+    else shape.replaceWith(written)
+  }
+  return { isGrown, ...(isSmaller && { smaller: new XMLSerializer().serializeToString(root) }) }
 }
