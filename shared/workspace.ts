@@ -107,7 +107,7 @@ export interface CommandMeta {
   cwd: string
   /** The model's few words for the user. */
   description?: string
-  /** The files that it has overwritten, each with the copy taken before. */
+  /** The files that it has overwritten, each with the copy taken before, moved or made. */
   changes?: RewindEntry[]
   /** Others that it has changed or deleted, but that were too much to copy. Of very many, the first paths. */
   lost?: { count: number; paths: string[] }

@@ -50,6 +50,25 @@ test('a command tells which files it changed and which it deleted, and what its 
   expect(container.textContent).toContain('改动了 a.md。删除了 b.md。文件已恢复')
 })
 
+test('undoing a command asks nobody about a new file that was changed since: it stays', async () => {
+  const calls: unknown[] = []
+  const undoChange = ({ path }: FileChangeMeta, alone = false) => `${calls.push([path, alone])}`
+  fakeBridge({
+    undoChange,
+    fileVersion: (path: string) => (path === '/a/x.md' ? 'later' : 'left'),
+    saveConv: () => null,
+  })
+  const made = { op: 'write' as const, created: true as const, after: 'left', at: 0 }
+  const changes = ['/a/x.md', '/b/x.md'].map(path => ({ ...made, path }))
+  const { container } = showCall(call('run_command', {}, { meta: cmd({ exitCode: 0, changes }) }))
+  expect(container.textContent).toContain('新建了 a/x.md、b/x.md。')
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
+  expect(calls).toEqual([
+    ['/a/x.md', true],
+    ['/b/x.md', false],
+  ])
+})
+
 test('a damaged card loses only itself', () => {
   fakeBridge()
   const { container } = showCall(call('run_command', {}, { meta: { kind: 'cmd', command: {}, cwd: 7 } as never }))

@@ -125,7 +125,7 @@ export class WorkReview {
     // One that still runs in the background has told nothing yet.
     if (exitCode !== undefined && isProjectCheckCommand(command)) this.modelTest = { command, ok }
     else {
-      for (const { path, backup } of changes.filter(({ path }) => fileKind(path) === 'code')) {
+      for (const { path, backup } of changes.filter(({ path, created }) => !created && fileKind(path) === 'code')) {
         if (!this.changed.has(path)) this.changed.set(path, { ...(backup && { backup }) })
         this.modelTest = null
         this.hasRun = false

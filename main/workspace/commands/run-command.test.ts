@@ -173,6 +173,37 @@ test.skipIf(lacks.shell)(
   },
 )
 
+test.skipIf(lacks.shell)(
+  'what a command has made goes with Undo, but for what git ignores, what it has stored and what was there',
+  async () => {
+    const files = { '.gitignore': 'dist\n', 'data/customers.ts': 'customer', 'routes/customers.ts': 'customer' }
+    const rename = 'mv data/customers.ts data/members.ts; mv routes members; sed -i s/customer/member/ */*.ts'
+    const cases: [line: string, created: string[]][] = [
+      [
+        `${rename}; mkdir -p dist new; touch dist/a.js new/b.ts`,
+        ['data/members.ts', 'members/customers.ts', 'new/b.ts'],
+      ],
+      ['mv data d; echo member > d/customers.ts; echo > d/b.ts', ['d/b.ts', 'd/customers.ts']],
+      ['mkdir dist; echo 1 > dist/a.js', []],
+      ['echo 1 > c.ts; git add c.ts; echo 2 > "ü d.ts"', ['c.ts', 'ü d.ts']],
+      ['echo 1 > c.ts; git add c.ts; git -c user.name=a -c user.email=a commit -qm c', []],
+      ['rm .gitignore; mv data/customers.ts a.ts; mkdir node_modules; touch node_modules/a.js', []],
+    ]
+    for (const [line, created] of cases) {
+      const space = new Workspace({ 'site/a': '' })
+      for (const [name, text] of Object.entries(files)) space.write(`site/${name}`, text)
+      execFileSync('git', ['init', '-q', 'site'], { cwd: space.root })
+      const { run, undoing } = chatIn(space, { mode: 'full' })
+      const changes = await run(`cd site; ${line}`)
+      const made = changes.filter(change => change.created).map(({ path }) => relative(space.path('site'), path))
+      expect([line, made.sort()]).toEqual([line, created])
+      for (const change of changes.toReversed()) await undoFileChange({ kind: 'fs', ...change }, undoing)
+      expect(Object.keys(files).map(name => space.read(`site/${name}`))).toEqual(Object.values(files))
+      for (const name of created) expect(existsSync(space.path(`site/${name}`))).toBe(false)
+    }
+  },
+)
+
 test.skipIf(lacks.shell)('what is too much to copy keeps nothing else from it', async () => {
   const lines = [
     'rm -r old && sed -i s/10/12/ new/prices.txt',
@@ -259,9 +290,11 @@ test.skipIf(lacks.shell)('what a commit or another branch has changed is left to
   commitAll(space)
   const { run } = chatIn(space, { mode: 'full' })
   const git = 'git -c user.name=a -c user.email=a'
-  expect(await run(`git checkout -qb other && echo x > new.txt && ${git} rm -q b.txt && ${git} commit -qm b`)).toEqual(
-    [],
-  )
+  expect(
+    await run(
+      `git checkout -qb other && echo x > new.txt && git add new.txt && ${git} rm -q b.txt && ${git} commit -qm b`,
+    ),
+  ).toEqual([])
   const lines = ['git checkout -q -', 'git checkout -q other', 'git reset --soft HEAD~1', 'git mv a.txt c.txt']
   const told = []
   for (const line of lines) told.push((await run(line)).map(({ op }) => op))

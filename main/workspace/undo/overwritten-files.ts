@@ -14,7 +14,7 @@ import { statOf, versionOf } from '../disk/stat-of'
 import { failureText } from '../failure-text'
 import { skippedFolders } from '../files/search/skipped-folders'
 import { backupFile } from './backups'
-import { watchMoves } from './moved-files'
+import { watchItems } from './moved-files'
 import { keepSpares, type PlaceNow } from './spare-copies'
 
 /** Nobody waits for the copies of more before a command. */
@@ -49,7 +49,7 @@ export class OverwrittenFiles {
   /** Named by the line, too, but made by the chat's commands. */
   private readonly own = new Set<string>()
   private copies: Copy[] = []
-  private movesSince: () => Promise<RewindEntry[]> = nothing
+  private comeSince: () => Promise<RewindEntry[]> = nothing
   private unseenSince: (placeNow: PlaceNow) => Promise<RewindEntry[]> = nothing
 
   constructor(private readonly place: Place) {}
@@ -98,21 +98,21 @@ export class OverwrittenFiles {
     if (this.onlyLooks) return
     const folders = [cwd, ...this.place.roots]
     this.unseenSince = await keepSpares(folders, this.place, { named: this.own, known: this.found })
-    this.movesSince = await watchMoves(folders, this.place.backupDir)
+    this.comeSince = await watchItems(folders, this.place.backupDir)
   }
 
   /** Looks at what has become of them. `isOver`: the command has ended. */
   async look(isOver: boolean): Promise<void> {
-    const moves = isOver ? await this.movesSince() : []
+    const come = isOver ? await this.comeSince() : []
     const placeNow = (path: string) => {
-      const moved = moves.find(one => path === one.path || path.startsWith(one.path + sep))
+      const moved = come.find(one => path === one.path || path.startsWith(one.path + sep))
       return moved?.to ? moved.to + path.slice(moved.path.length) : path
     }
     const all = await this.unseenSince(placeNow)
     const unseen = all.flatMap(({ backup, ...entry }) => (backup ? { ...entry, backup } : []))
     this.lost = all.flatMap(({ backup, path }) => (backup ? [] : path))
     // By the end of one that goes on, the user may have moved and changed others himself.
-    this.movesSince = nothing
+    this.comeSince = nothing
     this.unseenSince = nothing
     this.copies = [...this.copies, ...unseen]
     this.written = [...this.written, ...unseen]
@@ -132,7 +132,8 @@ export class OverwrittenFiles {
     const isChanged = new Set(this.changes.map(({ path }) => path))
     const same = this.copies.filter(({ path }) => !isChanged.has(path))
     for (const version of await versions(same.map(({ path }) => path))) left.delete(version)
-    this.changes.push(...moves)
+    // What it made of a file without a copy may be all that is left of that.
+    this.changes.push(...come.filter(({ created }) => !created || this.lost.length === 0))
   }
 }
 

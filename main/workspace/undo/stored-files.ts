@@ -1,7 +1,9 @@
 import { mkdir } from 'node:fs/promises'
-import { join, relative, resolve } from 'node:path'
+import { dirname, join, relative, resolve } from 'node:path'
 import { notStored, programsNamedIn, runGit } from '../../safety'
 import { runToEnd } from '../../shell'
+import { isThere } from '../../shell/disk/is-there'
+import { sideBySide } from '../disk/side-by-side'
 import { folderSizeUpTo } from './backups'
 
 /** What git has stored of a repository at one time. */
@@ -41,6 +43,24 @@ export async function changedSince({ top, commit, except }: Stored): Promise<str
   const isUnstored = new Set(now)
   const known = new Set(except)
   return then.filter(path => isUnstored.has(path) && !known.has(path))
+}
+
+/** Those that git neither ignores nor has stored. Where there is none, all. */
+export async function unstoredAmong(paths: string[]): Promise<string[]> {
+  const tops = await sideBySide(paths, path => repositoryAround(dirname(path)))
+  const unstored = [...new Set(tops)].map(async top => {
+    const canAsk = (await programsNamedIn(top)).length === 0
+    const known = canAsk ? await notStored(top, ['--untracked-files=all']) : []
+    const isUnstored = known && new Set(known)
+    return paths.filter((path, i) => tops[i] === top && (isUnstored?.has(path) ?? true))
+  })
+  return (await Promise.all(unstored)).flat()
+}
+
+/** The top of the disk where there is none. */
+async function repositoryAround(folder: string): Promise<string> {
+  const above = dirname(folder)
+  return above === folder || (await isThere(join(folder, '.git'))) ? folder : repositoryAround(above)
 }
 
 async function differencesFrom(commit: string, top: string): Promise<string[]> {

@@ -39,6 +39,9 @@ test('every change can be taken back', async () => {
   expect(space.read('a.txt')).toBe(Buffer.from(gbk).toString())
 
   const created = await change('write_file', { path: 'new/c.txt', content: 'c' })
+  const { backupDir, trash } = space.context
+  const alone = { backupDir, trash, folders: [space.root], alone: true }
+  expect(await undoFileChange(created, alone)).toBe('c.txt 之后又改过，留着没动')
   expect(await undo(created)).toBe('已撤销：新建的文件已移到回收站')
   expect(await undo(created)).toBe('文件已不在了')
   expect(space.trashed).toEqual([space.path('new/c.txt')])

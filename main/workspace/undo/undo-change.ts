@@ -50,6 +50,7 @@ const undoContent: Undo = async (change, context) => {
   if (created) {
     if (!(await isThere(path))) return translate('文件已不在了')
     if (!(await isOurs(change, backupDir))) throw new Error(translate('这个操作不能撤销'))
+    if (alone) return translate('{0} 之后又改过，留着没动', basename(path))
     return removeCreated(path, context)
   }
   if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))

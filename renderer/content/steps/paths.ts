@@ -48,7 +48,10 @@ export function useWorkspaceFolders(): string[] {
   return useStore(workspaceFolders)
 }
 
-/** Of many, only how many they are. */
+/** Of many, only how many they are. Those of one name are told apart by their folders. */
 export function fileNames(paths: string[], count = paths.length): string {
-  return count > 3 ? translate('{0} 个文件', count) : paths.map(baseName).join(translate('、'))
+  if (count > 3) return translate('{0} 个文件', count)
+  const names = paths.map(baseName)
+  const inFolder = (path: string) => baseName(parentPath(path)) + path.slice(parentPath(path).length)
+  return (new Set(names).size < names.length ? paths.map(inFolder) : names).join(translate('、'))
 }

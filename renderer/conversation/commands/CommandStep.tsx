@@ -61,11 +61,13 @@ function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undef
   const { changes = [], lost, undone, exitCode, bg } = meta ?? {}
   if (changes.length === 0 && !lost) return null
   const isKnown = exitCode !== undefined || bg !== undefined // else the program ended before the command
+  const created = changes.filter(change => change.created)
   const deleted = changes.filter(({ to, after }) => isKnown && !to && !after)
-  const changed = changes.filter(change => !deleted.includes(change))
+  const changed = changes.filter(change => !created.includes(change) && !deleted.includes(change))
   return (
     <div className="step-outcome">
       {changed.length > 0 && <p data-tip={pathsOf(changed)}>{translate('改动了 {0}。', namesOf(changed))}</p>}
+      {created.length > 0 && <p data-tip={pathsOf(created)}>{translate('新建了 {0}。', namesOf(created))}</p>}
       {deleted.length > 0 && <p data-tip={pathsOf(deleted)}>{translate('删除了 {0}。', namesOf(deleted))}</p>}
       {lost && (
         <p data-tip={lost.paths.join('\n')}>

@@ -23,9 +23,10 @@ export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: F
     const versionOf = (path = '') => (others.length === 0 && path ? ipcClient.fileVersion(path) : null)
     const replaced = await versionOf(only?.path)
     const left: FileChangeMeta[] = []
+    const isCommand = toolMeta<CommandMeta>(part, 'cmd') !== undefined
     const changedSince: string[] = [] // the user may have worked on these
     for (const change of changes) {
-      const now = change.backup ? await ipcClient.fileVersion(change.path) : null
+      const now = change.backup || (isCommand && change.created) ? await ipcClient.fileVersion(change.path) : null
       const hasLater = now !== null && now !== change.after
       const alone = hasLater ? await ipcClient.undoChange(change, true) : ''
       if (alone) told.add(alone)
@@ -37,7 +38,7 @@ export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: F
       told.add(await ipcClient.undoChange(change))
       closePreviewOf(change.op === 'move' ? (change.to ?? '') : change.created ? change.path : '')
     }
-    if (toolMeta<CommandMeta>(part, 'cmd')) {
+    if (isCommand) {
       told.delete(translate('已恢复成修改前的内容')) // it would seem to speak of all that the command did
       told.add(translate('只恢复了文件，命令做的其他事没有撤销'))
     }
