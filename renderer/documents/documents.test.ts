@@ -865,8 +865,8 @@ test.skipIf(lacks.shell)(
     }
     const lines = async (bytes: Uint8Array) => (await extractText('a.pdf', bytes)).split('\n').slice(2)
     expect(await lines(form)).toEqual([
-      'Full name [name=]',
-      'Postcode [postcode=]',
+      'Full name [name=] (100 letters)',
+      'Postcode [postcode=] (8 letters)',
       'Size [size=☐ S] small [size=☐ M] medium [size=☐ L] large',
       'Country [country=France (United Kingdom | France)]',
       '[news=☐] Send me the newsletter',

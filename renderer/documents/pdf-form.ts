@@ -88,7 +88,8 @@ export function withFields(items: TextItem[], fields: FormField[], page: number)
     for (const place of field.places) {
       if (place.page !== page) continue
       const value = shownValue(field, place)
-      const mark = field.isLocked ? value : `[${field.key}=${value}]`
+      const limit = field.most > 0 ? ` (${field.most} letters)` : ''
+      const mark = field.isLocked ? value : `[${field.key}=${value}]${limit}`
       const { index, isAfter } = wordsFor(items, place, field.kind)
       const at = marks[index]
       if (!at) alone.push(mark)
