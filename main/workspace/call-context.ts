@@ -95,10 +95,11 @@ function fileOfEarlierChat({ conversations }: Program, { request }: Turn, id: st
   return name && chat && !chat.noMemory ? lastNamed(chat.messages.flatMap(namedFilesOf), name) : undefined
 }
 
-export function shellContextOf({ convId, request, sub, signal, ledger }: Turn, call: ToolRun): ShellContext {
+export function shellContextOf({ convId, roots, request, sub, signal, ledger }: Turn, call: ToolRun): ShellContext {
   const agent = sub?.agent
   const at = request.target ?? agent?.at
   return {
+    roots,
     convId,
     parent: agent?.id ?? null,
     depth: agent?.depth ?? 0,

@@ -20,7 +20,7 @@ import { Workspace } from './workspace.fixture'
 
 enginesFromPackages()
 
-const registry: TaskRegistry = { addShell() {}, removeShell() {}, changed() {}, deliver() {} }
+const registry: TaskRegistry = { addShell() {}, removeShell() {}, commandsIn: () => [], changed() {}, deliver() {} }
 
 /** A small project under git, with a test that passes. */
 function project(): Workspace {

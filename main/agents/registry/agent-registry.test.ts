@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentNote, AgentsState } from '../../../shared/agents'
 import type { TokenLedger } from '../../chat'
@@ -82,6 +83,21 @@ test('tasks are found by their id or their call, and ended ones are forgotten af
   vi.advanceTimersByTime(3_700_000)
   registry.addShell(taskOf('3'))
   expect(registry.list('chat').map(({ id }) => id)).toEqual(['1', '3'])
+})
+
+test('a chat learns of the commands of others in its folders and can end them, and theirs is told without being woken', () => {
+  const { registry, woken } = start()
+  const folder = folderOf()
+  const server = taskOf('1', { cwd: join(folder, 'site') })
+  for (const task of [server, taskOf('2', { cwd: `${folder}-other` }), taskOf('3')]) registry.addShell(task)
+  expect(registry.commandsIn([folder])).toEqual([server])
+  expect(registry.stop('other', '1', 'model')).toMatchObject({ running: true })
+  expect(server.stop).toHaveBeenCalled()
+  expect(server).not.toHaveProperty('stoppedBy') // else its own chat would not be told
+  registry.deliver({ convId: 'chat', replyTo: 'main', ledger: task }, { ...note, kind: 'stopped' })
+  vi.advanceTimersByTime(5000)
+  expect(woken).toEqual([])
+  expect(registry.notesOf('chat').take({ requestId: 'r' })).toHaveLength(1)
 })
 
 test('foreground commands go to the background, one or all', () => {

@@ -2,7 +2,7 @@ import { type AgentNote, type AgentsState, isAtWork } from '../../../shared/agen
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { within } from '../../../shared/pacing/within'
 import type { AgentMail, TokenLedger, TurnAgent } from '../../chat'
-import { Signal } from '../../shell'
+import { isInsideFolders, Signal } from '../../shell'
 import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
 import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
 import { AgentGate } from './agent-gate'
@@ -118,6 +118,11 @@ export class AgentRegistry implements TaskRegistry {
     return this.shellsOf(convId).filter(task => task.parent === id && isAtWork(task))
   }
 
+  commandsIn(folders: readonly string[]): ShellTask[] {
+    const running = this.shells.filter(task => task.background && isAtWork(task))
+    return running.filter(({ cwd }) => cwd !== undefined && isInsideFolders(cwd, folders))
+  }
+
   removeShell(task: ShellTask): void {
     this.conversations.get(task.convId)?.shells.delete(task.id)
   }
@@ -196,12 +201,14 @@ export class AgentRegistry implements TaskRegistry {
     return true
   }
 
-  /** Null when there is no such task. */
+  /** Null when there is no such task. A command may be another conversation's, which is told. */
   stop(convId: string, reference: string, by: Stopper): StoppedTask | null {
-    const task = this.task(convId, reference)
+    const command = this.shells.find(({ id }) => id === reference.trim())
+    const task = this.task(convId, reference) ?? command
     if (!task) return null
     const running = isAtWork(task)
-    if (running) stopTask(task, by)
+    if (running && task.convId !== convId) command?.stop()
+    else if (running) stopTask(task, by)
     else if ('round' in task) task.retire?.(by)
     return { id: task.id, label: task.label, running }
   }
@@ -246,7 +253,7 @@ export class AgentRegistry implements TaskRegistry {
   async killAll(): Promise<void> {
     for (const convId of this.conversations.keys()) this.keep(convId)
     this.closing = true
-    const running = [...this.conversations.keys()].flatMap(convId => this.shellsOf(convId)).filter(isAtWork)
+    const running = this.shells.filter(isAtWork)
     for (const task of running) task.stop()
     await Promise.all(running.map(({ ended }) => ended))
     this.store.flush()
@@ -299,6 +306,10 @@ export class AgentRegistry implements TaskRegistry {
 
   private tasksOf(convId: string): Task[] {
     return [...this.agentsOf(convId), ...this.shellsOf(convId)]
+  }
+
+  private get shells(): ShellTask[] {
+    return [...this.conversations.keys()].flatMap(convId => this.shellsOf(convId))
   }
 
   shellsOf(convId: string): ShellTask[] {

@@ -117,6 +117,16 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect(turn.notes).toMatchObject([{ kind: 'stopped', text: expect.stringContaining('was stopped by the user') }])
   })
 
+  test('one that was ended from outside has not failed', async () => {
+    const turn = new CommandTurn()
+    await turn.run('sleep 100; exit 0', { background: true, cwd: tmpdir() })
+    const { text } = await turn.run("sh -c 'kill $$'; exit $?", { background: true })
+    expect(text).toContain(`\n${turn.tasks[0]?.id}: sleep 100; exit 0 (in ${tmpdir()})`)
+    await until(() => turn.notes.length)
+    expect(turn.notes).toMatchObject([{ kind: 'stopped', code: 143, text: expect.stringContaining('from outside') }])
+    turn.tasks[0]?.stop()
+  })
+
   test('with the turn everything ends that a command in the foreground has started', async () => {
     const turn = new CommandTurn()
     const running = turn.run('timeout 100 bash -c "echo pid \\$\\$; sleep 100; true"') // makes a group of its own

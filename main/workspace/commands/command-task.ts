@@ -1,3 +1,4 @@
+import { oneLine } from '../../../shared/basics/values'
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
@@ -13,6 +14,10 @@ import { throttle } from './throttle'
 const quietMs = 3000
 /** What a command has started may end with it a little later. A server doesn't. */
 const leftMs = 2000
+const stillRunning =
+  "Still running here from before, maybe with old code and on the same port (stop_task ends another chat's, too):"
+/** Of what somebody has ended, by SIGINT, SIGKILL or SIGTERM. */
+const endedCodes: (number | null)[] = [130, 137, 143, null]
 
 /**
  * Runs a command that the user has allowed. It is waited for until it ends, its time is up, it leaves a server behind or
@@ -46,6 +51,7 @@ class CommandTask {
       kind: 'command',
       label: description || command,
       command,
+      cwd,
       output: () => shell.output.text,
       written: () => shell.output.written,
       stop: () => shell.kill(),
@@ -160,7 +166,7 @@ class CommandTask {
 
   private settle(code: number | null): void {
     const { task, context } = this
-    const stopped = task.background ? task.stoppedBy === 'user' || code === null : context.signal.aborted
+    const stopped = task.background ? task.stoppedBy === 'user' || endedCodes.includes(code) : context.signal.aborted
     task.code = code
     task.endedAt = Date.now()
     task.status = stopped ? 'stopped' : code === 0 ? 'done' : 'failed'
@@ -176,7 +182,10 @@ class CommandTask {
     }[why]
     const output = this.shell.output.text
     const soFar = output && `\nIts output so far:\n${shortOutput(output, id, { head: 1500, tail: 4000 })}`
-    return `${begin} You'll be told when it ends (its exit code and the end of its output): don't wait or poll for it — carry on with other work, or finish your answer. task_output ${id} reads what it has written; stop_task ${id} stops it.${soFar}`
+    const others = this.registry.commandsIn(this.context.roots).filter(other => other.id !== id)
+    const lines = others.map(({ id, command, cwd }) => `\n${id}: ${oneLine(command).slice(0, 200)} (in ${cwd})`)
+    const beside = lines.length > 0 ? `\n${stillRunning}${lines.join('')}` : ''
+    return `${begin} You'll be told when it ends (its exit code and the end of its output): don't wait or poll for it — carry on with other work, or finish your answer. task_output ${id} reads what it has written; stop_task ${id} stops it.${beside}${soFar}`
   }
 
   private reportEnd(): void {
@@ -184,7 +193,8 @@ class CommandTask {
     const seconds = roundSeconds(endedAt - startedAt)
     log(`shell: ${id} ended (${status}, code ${code}) after ${seconds} s`)
     if (status === 'running' || (stoppedBy && stoppedBy !== 'user')) return
-    const how = status === 'stopped' ? `was stopped${stoppedBy ? ' by the user' : ''}` : `exited with code ${code}`
+    const who = stoppedBy ? 'by the user' : 'from outside this chat'
+    const how = status === 'stopped' ? `was stopped ${who}` : `exited with code ${code}`
     const output = this.shell.output.text.trimEnd()
     const lines = [
       `The background command "${label}" (task ${id}: ${command.slice(0, 300)}) ${how} after ${seconds} s.`,

@@ -14,10 +14,12 @@ export class CommandTurn {
   readonly registry: TaskRegistry = {
     addShell: task => void (this.tasks.includes(task) || this.tasks.push(task)),
     removeShell: task => void this.tasks.splice(this.tasks.indexOf(task), 1),
+    commandsIn: () => this.tasks,
     changed: () => {},
     deliver: (_, note) => void this.notes.push(note),
   }
   readonly context: ShellContext = {
+    roots: ['/tmp'],
     convId: 'conversation',
     parent: null,
     depth: 0,

@@ -23,6 +23,8 @@ export interface ShellRequest {
 
 /** What a command or monitor needs to know of the tool call that starts it. */
 export interface ShellContext {
+  /** The open folders. */
+  roots: readonly string[]
   /** The request's id when there is no conversation. */
   convId: string
   /** The running sub-agent; null for the main assistant. */
@@ -52,6 +54,8 @@ export interface ShellTask {
   label: string
   /** Of a monitor on a socket, its address. */
   command: string
+  /** Of a command. */
+  cwd?: string
   /** The sub-agent that started it; null for the main assistant. */
   parent: string | null
   /** One more than its starter's. */
@@ -95,13 +99,15 @@ export type Stopper = 'user' | 'model' | 'program'
 export interface TaskRegistry {
   addShell(task: ShellTask): void
   removeShell(task: ShellTask): void
+  /** Those that go on in the background of these folders, whichever conversation has started them. */
+  commandsIn(folders: readonly string[]): ShellTask[]
   /** Something about the conversation's tasks is new. */
   changed(convId: string): void
   /** Brings news of a task to whoever is to be told. */
   deliver(task: ShellTask, note: Omit<AgentNote, 'id'>): void
 }
 
-type Work = Pick<ShellTask, 'kind' | 'label' | 'command' | 'output' | 'written' | 'stop' | 'ended'>
+type Work = Pick<ShellTask, 'kind' | 'label' | 'command' | 'cwd' | 'output' | 'written' | 'stop' | 'ended'>
 
 /** A task that begins now. */
 export function newShellTask(context: ShellContext, work: Work): ShellTask {
