@@ -22,15 +22,21 @@ beforeAll(async () => {
 })
 afterAll(() => slides.stop())
 
+/** The file with some of its parts written anew. */
+function rewritten(file: Uint8Array, parts: RegExp, write: (xml: string) => string): Buffer {
+  const files = unzipSync(file)
+  for (const [name, bytes] of Object.entries(files))
+    if (parts.test(name)) files[name] = strToU8(write(strFromU8(bytes)))
+  return Buffer.from(zipSync(files))
+}
+
 /** The same template as another program saves it, with the looks that words have in its places. */
 function styledTemplate(): Buffer {
-  const files = unzipSync(documentNamed('talk.pptx'))
   const size = (points: number) => `<a:lvl1pPr><a:defRPr sz="${points}00"/></a:lvl1pPr>`
   const styles = `<p:txStyles><p:titleStyle>${size(36)}</p:titleStyle><p:bodyStyle>${size(20)}</p:bodyStyle></p:txStyles>`
-  for (const [name, bytes] of Object.entries(files))
-    if (/slideMaster\d+\.xml$/.test(name))
-      files[name] = strToU8(strFromU8(bytes).replace('</p:sldMaster>', `${styles}</p:sldMaster>`))
-  return Buffer.from(zipSync(files))
+  return rewritten(documentNamed('talk.pptx'), /slideMaster\d+\.xml$/, xml =>
+    xml.replace('</p:sldMaster>', `${styles}</p:sldMaster>`),
+  )
 }
 
 /** With a green picture i1, a broken one i2, a video v1, the templates t1 and t3, and a t2 that is none. */
@@ -180,23 +186,26 @@ test('a model that sees is shown the newest template, drawn once, and goes witho
 
 test('a finished deck is filled anew, and nothing stays of what it said', async () => {
   const turn = await newTurn()
-  const cards = ['Secret', 'Hidden', 'Old'].map(title => ({ title, text: 'Nobody may read this.' }))
+  const cards = ['Secret', 'Hidden', 'Old'].map(title => ({ title, text: 'Nobody may\nread this.' }))
   const old = await turn.make({
     footer: 'The talk',
     slides: [3, 2, 3, 2].map(count => ({ layout: 'cards', title: 'Talk', cards: cards.slice(0, count) })),
   })
-  turn.context.templates = [
-    { id: 't3', name: 'old.pptx', ref: await slides.store('old.pptx', turn.bytesOf(old.ok ? old.meta.src : '')) },
-  ]
+  // Its people broke the lines by hand.
+  const unwrapped = rewritten(turn.bytesOf(old.ok ? old.meta.src : ''), /slides\/slide\d+\.xml$/, xml =>
+    xml.replaceAll('wrap="square"', 'wrap="none"'),
+  )
+  turn.context.templates = [{ id: 't3', name: 'old.pptx', ref: await slides.store('old.pptx', unwrapped) }]
   expect(await slidesContextPrompt(turn.context, { deckAdvice: true })).toMatch(
     /- "slide 1": title "Talk" .* text "Secret" \(\d+\) · text "Nobody may read this\."/,
   )
-  const places = ['1', '2', 'New words', 'Everybody may.', 'More', 'And this.']
+  const long = 'Everybody may read this, and it is so long that in letters of the same size it needs a second line.'
+  const places = ['1', '2', 'New words', long, 'More', 'And this.']
   const { xml } = await turn.make({
     template: 't3',
     slides: ['slide 2', 'slide 2'].map(design => ({ layout: 'design', design, title: 'Anew', places })),
   })
-  expect(xml[1]).toMatch(/Anew.*New words.*Everybody may\..*type="slidenum".*>2</)
+  expect(xml[1]).toMatch(/Anew.*New words.*wrap="square"((?!<p:sp>).)*Everybody may.*type="slidenum".*>2</)
   expect(xml.join()).not.toMatch(/Secret|Hidden|Old|Nobody|[Tt]alk/)
 })
 

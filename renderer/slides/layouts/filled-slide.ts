@@ -4,6 +4,7 @@ import type { LaidSlide } from '../../../shared/slides/elements'
 import type { FilledSlide } from '../template/own-pages/fill-page'
 import type { LayoutContext } from './context'
 import { layoutSlide } from './layout-slide'
+import { bottomOf } from './pieces/geometry'
 
 /**
  * A page of the template that was filled anew, with its charts, tables and the like drawn where the old ones were, and over
@@ -16,9 +17,11 @@ export function filledSlide(
 ): LaidSlide {
   for (const words of crowded)
     context.warn(`"${ellipsize(words, 30)}" is too long for its place and comes out small — shorten it`)
+  const ends = page.words.flatMap(({ lines }) => lines.map(({ box }) => bottomOf(box) + 12))
   const contents = drawn.flatMap(({ box: { x, y, w, h }, content }) => {
-    const there = { top: y, contentFrame: { x, w, bottom: y + h } }
-    return layoutSlide(asSlide(layoutFor(content)), { ...context, ...there }).els
+    // Words right over it would touch it.
+    const top = Math.max(y, ...ends.filter(end => end < y + 24))
+    return layoutSlide(asSlide(layoutFor(content)), { ...context, top, contentFrame: { x, w, bottom: y + h } }).els
   })
   return {
     els: [...contents, ...layoutSlide(slide, context).els],

@@ -38,9 +38,10 @@ test('a title runs as far as its row is free, and has a second line above the co
   expect([100, 76].map(end => wholeRow(larger, ground, end).h)).toEqual([60, 48])
 })
 
-test('on a dark ground, light words can be read, but none that are darker', () => {
+test('on a dark ground, light words can be read, but no dark ones', () => {
   const dark = groundOf([page, 100])
   expect(['#FFFFFF', '#000000'].map(color => dark.readable(color, page, 2.4))).toEqual([1, 0])
+  expect(groundOf([page, 0]).readable('#404040', page, 1.8)).toBe(0)
   expect(groundOf([page, 200]).readable('#000000', page, 2.4)).toBe(1)
 })
 

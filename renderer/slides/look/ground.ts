@@ -35,12 +35,12 @@ export class Ground {
     this.fields = fieldsOf(rgba, grainsOf(page).w)
   }
 
-  /** The share of the box on which words of that colour reach the contrast. On a dark ground, darker ones never do. */
+  /** The share of the box on which words of that colour reach the contrast. On a dark ground, dark ones never do. */
   readable(color: string, box: Box, ratio: number): number {
     const own = luminance(color) + 0.05
     return this.shareOf(box, i => {
       const other = (this.light[i] ?? 0) + 0.05
-      return own > other ? own / other >= ratio : other > middle && other / own >= ratio
+      return Math.max(own, other) > middle && Math.max(own / other, other / own) >= ratio
     })
   }
 

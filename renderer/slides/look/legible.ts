@@ -20,13 +20,9 @@ const aside = [...feet, 'Logo', 'Watermark', 'Mark']
 
 export const isContent = ({ tpl, name = '' }: SlideElement) => !tpl && !aside.includes(name)
 
-/** What words need to be read from afar. A company's white titles stay white, also on its paler pages. */
-export function leastContrast(element: SlideElement, { template }: DeckSpec): number {
-  const { t, name = '' } = element
-  if (feet.includes(name)) return 1.5
-  const isTitle = t === 'text' && ['Title', 'Subtitle', 'Authors'].includes(name)
-  return template && isTitle && element.color === white ? ofCompany : 3
-}
+/** What words need to be read from afar. A company's titles and names stay in its colours. */
+export const leastContrast = ({ name = '' }: SlideElement, { template }: DeckSpec) =>
+  feet.includes(name) ? 1.5 : template && ['Title', 'Subtitle', 'Authors'].includes(name) ? ofCompany : 3
 
 /** The words of charts and tables. */
 const forSmall = 4.5

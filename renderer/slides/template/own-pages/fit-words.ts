@@ -42,7 +42,7 @@ const least = 0.5
 
 /**
  * How much smaller the words of a shape have to be to fit. `old`: as far down as its old ones went on the page, there is room
- * in any case, and as far across where no line is wrapped.
+ * in any case, and as far across where no line is wrapped. There, new ones are wrapped only if they are larger so.
  */
 export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page: DrawnSlide): number {
   const body = child(shape, 'txBody', 'bodyPr')
@@ -53,16 +53,17 @@ export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page:
   const fit = make(body, 'a:normAutofit')
   body.append(fit)
   const down = old?.lines.every(({ box }) => liesInside(box, page.context.page, 0)) ? old.taken.h : 0
-  const across = old && isUnwrapped ? old.taken.w : 0
-  const isFitting = (scale: number) => {
+  const isFitting = (scale: number, wrap: string, across = 0) => {
     fit.setAttribute('fontScale', `${Math.round(100_000 * scale)}`)
+    body.setAttribute('wrap', wrap)
     const now = measureWords(shape, page)
     if (!now) return true
     const { taken, given } = now
     return taken.h <= Math.max(given.h, down) + 1 && taken.w <= Math.max(given.w, across)
   }
   const scales = Array.from({ length: 11 }, (_, i) => 1 - 0.05 * i)
-  const scale = scales.find(isFitting) ?? least
+  const fits = (scale: number) => (isUnwrapped && isFitting(scale, 'none', old?.taken.w)) || isFitting(scale, 'square')
+  const scale = scales.find(fits) ?? least
   fit.remove()
   return scale
 }
