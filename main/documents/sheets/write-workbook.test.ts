@@ -49,6 +49,16 @@ test('what looks like a number among many titles is a title', async () => {
   expect(strFromU8(sheet)).toMatch(/>11:14<.t>.*<v>7<.*>1984<.t>.*<v>8</s)
 })
 
+test('who fills in the card that is missing in a column of them finds a cell for text', async () => {
+  const space = new Workspace()
+  await space.run('write_file', { path: 'a.xlsx', content: 'Who,Card,Sum\nAnn,6216609876543210456,5\nBo,,6' })
+  const parts = unzipSync(readFileSync(space.path('a.xlsx')))
+  const [sheet, styles] = ['worksheets/sheet1', 'styles'].map(name => strFromU8(parts[`xl/${name}.xml`] as Uint8Array))
+  const [, style] = /<c r="B3"[^>]* s="(\d+)"/.exec(sheet ?? '') ?? []
+  expect(sheet).toMatch(new RegExp(`<c r="B2"[^>]* s="${style}"`))
+  expect(styles).toContain('formatCode="@"')
+})
+
 test('a table with semicolons and German amounts has its cells and sums', async () => {
   const space = new Workspace()
   const content = 'Artikel;Preis;Menge\nTür, weiß;1.399,50 €;1.000\nLeiste;-12,5;2\n;"=SUM(B2:B3)";=MAX(C2,C3)'

@@ -25,6 +25,8 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
     const others = texts.filter(text => text && (cellOf(text, names).format || dates[column]?.read(text)))
     return !others.some(text => text.startsWith('=')) && texts.filter(Boolean).length > 20 * others.length
   })
+  // Whoever types the number of one more card into a cell of numbers would lose its last digits.
+  const haveNames = columns.map(texts => texts.some(text => /^\d+$/.test(text) && !cellOf(text, names).format))
   const doubtful = dates.flatMap(({ isDoubtful }, column) => (isDoubtful ? columnName(column) : []))
   if (doubtful.length > 0) {
     notes.push(` The dates in ${doubtful.join(', ')} can be read in two ways and stay text: write them as 2026-12-31.`)
@@ -40,21 +42,22 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
   rows.forEach((row, i) => {
     const target = xml.rowAt(i + 1)
     row.forEach((typed, column) => {
-      if (!typed) return
+      if (!typed && !haveNames[column]) return
       const isWord = areWords[column] === true
       const date = isWord ? undefined : dates[column]?.read(typed.trim())
       const text = date?.iso ?? typed
       const written = isWord ? { value: text } : { ...cellOf(text, names), ...(date && { format: date.format }) }
       const isNote = row.filter(Boolean).length === 1 && rows.length > 1 // it runs over the empty cells beside it
       const isLong = text.includes('\n') || (!isNote && !written.isFormula && lettersIn(text) > widest)
+      const format = written.format ?? (haveNames[column] ? '@' : undefined)
       const look: Look = {
         ...((heads.includes(i + 1) || (hasTitle && i === 0)) && { bold: true }),
         ...(isLong && { wrap: true, vertical: 'top' }),
-        ...(written.format && { format: written.format }),
+        ...(format && { format }),
       }
       const cell: Cell = { column, attributes: '', inner: '' }
       if (Object.values(look).some(Boolean)) setStyle(cell, styles.with(0, look))
-      writeCell(cell, target, text, sheet, book, isWord)
+      if (typed) writeCell(cell, target, text, sheet, book, isWord)
       target.cells.push(cell)
     })
   })
