@@ -129,6 +129,50 @@ test('another text in the place of a letter looks like one of that letterhead, a
   expect(await seen(next)).toEqual([kept.replace(/(Cost|12 pounds|Bring|Boots)\n/g, '$1\n|'), false])
 })
 
+test.each([
+  ['below', ['Dear Ann,', '#Your move']],
+  ['above', ['#Your move', 'Dear Ann,']],
+])('letters on a template have its subject, %s the greeting, and headings as readable as its own', async (_, start) => {
+  const colours: Record<string, string> = { '#': '1F4E5F', '*': 'FFFFFF' }
+  const p = (text: string) => {
+    const colour = colours[text.charAt(0)]
+    const look = colour ? `<w:rPr><w:b/><w:color w:val="${colour}"/></w:rPr>` : ''
+    return `<w:p><w:r>${look}<w:t>${text.replace(/^[#*]/, '')}</w:t></w:r></w:p>`
+  }
+  const dark = '<w:tcPr><w:shd w:val="clear" w:fill="1F4E5F"/></w:tcPr>'
+  const row = (...cells: string[]) =>
+    `<w:tr>${cells.map(text => `<w:tc>${text.startsWith('*') ? dark : ''}${p(text)}</w:tc>`).join('')}</w:tr>`
+  const table = `<w:tbl>${row('', '*Work', '*Price')}${row('*1', 'Boxes', '£')}${row('*2', 'Vans', '£')}</w:tbl>`
+  const lines = [
+    ...start,
+    'We thank you for the talk and would be glad to do it.',
+    'Rent for A1 is 80 now.',
+    'Yours, Bo',
+  ]
+  const file = wordFile(`<w:body>${lines.map(p).join('')}${table}</w:body>`)
+  const letter = (name: string) =>
+    [
+      ...start.map(line => line.replace('Ann', name).replace('Your move', 'New rents from May')),
+      'Thank you for storing your things with us. From May on, this is what you pay:',
+      '| Unit | Rent | Now |\n|---|---|---|\n| A1 | 80 | 84 |',
+      'Please ring us.',
+    ].join('\n')
+  const letters = `${letter('Tom Fox')}\n\f${letter('Eve Joy')}`
+  const space = new Workspace({ 'a.docx': file })
+  const edit = { path: 'a.docx', old_string: docxText(file).trim(), new_string: letters.replaceAll('#', '') }
+  expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
+  const seen = bodyOf(readFileSync(space.path('a.docx')))
+    .replace(/<w:pageBreakBefore\/>/g, '\f')
+    .replace(/<w:shd [^<>]*>/g, '=')
+    .replace(/<w:color w:val="1F4E5F"\/>/g, '#')
+    .replace(/<w:color w:val="FFFFFF"\/>/g, '*')
+    .replaceAll('</w:p>', '\n')
+    .replace(/<[^<>]*>/g, '')
+  expect(seen.replace(/\n+/g, '\n').trim()).toBe(
+    letters.replace(/\| Unit.*\n.*\n.*/g, '=*Unit\n=*Rent\n=*Now\n=*A1\n80\n84'),
+  )
+})
+
 test('what is written above a text looks like it, not like the list before it', async () => {
   const point = (text: string) =>
     `<w:p><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`

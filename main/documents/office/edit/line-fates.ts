@@ -69,6 +69,15 @@ export function comparedFates(
   }
   const replace: Replace = (from, to, lines) => {
     const isOther = isOtherText(from, to, lines)
+    // A letter has its date and its subject where the old one had them.
+    const isText = (line: string) => isTable(line) || kindOf(line) === 'sentence'
+    const size = lines.findIndex(isText)
+    const head = lines.slice(0, size)
+    const isLikeOld = size === texts.slice(from, to).findIndex((line, i) => cells.has(from + i) || isText(line))
+    if (isOther && size > 0 && isLikeOld && blocks.has(from + size) && !isOtherText(from, from + size, head)) {
+      replace(from, from + size, head)
+      return replace(from + size, to, lines.slice(size))
+    }
     const added = [...lines]
     if (!isOther) for (const fate of fates.slice(from, to)) fate.next = isTable(added[0]) ? undefined : added.shift()
     if (isOther || to === 0 || (to === start && isReplaced)) fates[isOther ? from : to]?.above.push(...added)
@@ -80,7 +89,7 @@ export function comparedFates(
     if (areAsMany || isInOne(from, to)) return replace(from, to, lines)
     const old = texts.slice(from, to)
     const likest = likestIn(old.map((line, i) => (cells.has(from + i) ? '' : line)))
-    const like = lines.map(line => old[likest(line) ?? -1] ?? line)
+    const like = lines.map(line => (isTable(line) ? line : (old[likest(line) ?? -1] ?? line)))
     follow(fates, from, old, like, lines, replace)
   }
   const now = next.slice(start, next.length - end)

@@ -34,7 +34,8 @@ interface Holder {
 
 const holderTags = /<(\/?)w:(p|tc|tr|tbl|txbxContent)(?=[\s/>])[^<>]*>/g
 
-const endsSentence = /[.。!！?？]$/
+/** Short lines with a colon are greetings. */
+const endsSentence = /[.。!！?？]$|.{60}[:：]$/
 
 /** So many lines away, a paragraph may still be the model for a new one. */
 const farthest = 200
@@ -336,11 +337,14 @@ export class Paragraphs {
     const { table, head, others } = nearest
     const textsIn = (row: Holder) => row.inner.map(cell => cell.inner.map(one => this.textOf(one)).join(' '))
     const texts = others.map(textsIn)
+    const hasWords = (cell: Holder) => cell.inner.some(one => this.textOf(one))
     return {
       ...tableSettings(this.xml.slice(table.start, head.start)),
       rows: [head, ...others.slice(0, others.length > 2 ? 2 : 1)].map(row => ({
         settings: rowSettings(this.xml.slice(row.start, row.inner[0]?.start), this.xml.slice(table.start, table.end)),
-        cells: row.inner.map(cell => {
+        cells: row.inner.map(own => {
+          // An empty corner doesn't tell how headings look.
+          const cell = (row === head && !hasWords(own) && head.inner.find(hasWords)) || own
           const [first] = cell.inner
           const paragraph = first ? this.lookOf(first) : ''
           const run = (first && mostOf(this.runLooks(first))) ?? markLook(paragraph)

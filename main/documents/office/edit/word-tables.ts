@@ -172,14 +172,16 @@ export function tableMarkup(
       const own = model?.cells ?? []
       const place = column === columns.length - 1 ? own.length - 1 : Math.min(column, Math.max(0, own.length - 2))
       const alike = look.numbers[place] === isNumber ? place : look.numbers.indexOf(isNumber)
-      const { paragraph = '', run = '' } = own[alike] ?? own[place] ?? {}
+      const { paragraph = '' } = own[alike] ?? own[place] ?? {}
+      // What is readable on one cell's colour may not be on another's.
+      const { settings = '', run = '' } = own[place] ?? {}
       const side =
         alike < 0 ? withProperties('pPr', paragraph, { jc: { 'w:val': isNumber ? 'right' : 'left' } }) : paragraph
       const runs = (texts[row] ?? '').split(/\*\*(\S[^*]*)\*\*/).map((words, i) => {
         return words && wrap('w:r', i % 2 === 1 ? inBold(run) : run, wordMarkup(words))
       })
       const size = el('w:tcW', { 'w:w': widths[column], 'w:type': 'dxa' })
-      return wrap('w:tc', wrap('w:tcPr', size, own[place]?.settings), write(side, runs.join('')))
+      return wrap('w:tc', wrap('w:tcPr', size, settings), write(side, runs.join('')))
     })
     const start = `<w:tr>${model?.settings ?? ''}`
     return `${revisions ? withMark(start, revisions.mark('ins')) : start}${cells.join('')}</w:tr>`
