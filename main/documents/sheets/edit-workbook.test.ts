@@ -289,6 +289,81 @@ test.each<[what: string, put: [old: string, next: string], sheet: string, cells:
   expect(part('xl/worksheets/sheet1.xml')).toMatch(new RegExp(`sqref="${cells}"><cfRule[^/]*<formula>B2&lt;0<`))
 })
 
+/** Rents with a sum for each row and all that may speak of their columns, and other things below them. */
+async function rentList(all = (row: number) => `=SUM(B${row}:C${row})`) {
+  const space = new Workspace()
+  const rules = [
+    'A1:E1 {merge}',
+    'B4:C6 {format: £0.00}',
+    'A4:E6 if $B4>100 {bold}',
+    'E4:E6 {list: Card, Cash}',
+    'C {width: 7}',
+    'chart {data: A3:A6,C3:C6}',
+  ]
+  const rows = [`A1,100,5,${all(4)},Card`, `A2,200,7,${all(5)},Cash`, `A3,50,9,${all(6)},Cash`]
+  const others = ['In A2,"=VLOOKUP(""A2"",Rents!A4:E6,4,FALSE)"', 'Insured,=SUM(Rents!C4:C6)']
+  const content = ['--- Rents ---', ...rules, 'Rents', '', 'Unit,Rent,Cover,All,Paid by', ...rows, '', 'Keys,7']
+  await space.run('write_file', { path: 'a.xlsx', content: [...content, '--- Sum ---', ...others].join('\n') })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  const edit = (old_string: string, new_string: string) =>
+    space.run('edit_file', { path: 'a.xlsx', old_string, new_string })
+  const text = () => xlsxText(readFileSync(space.path('a.xlsx'))).replace(/^--- .*\n|\t+$/gm, '')
+  const part = (name: string) => strFromU8(unzipSync(readFileSync(space.path('a.xlsx')))[name] ?? new Uint8Array())
+  return { edit, text, part, path: space.path('a.xlsx') }
+}
+
+const rents = 'Unit\tRent\tCover\tAll\tPaid by\nA1\t100\t5\t105\tCard\nA2\t200\t7\t207\tCash\nA3\t50\t9\t59\tCash'
+
+test('a cell more in the middle of all rows is a new column, and what stands behind it moves with all that speaks of it', async () => {
+  const { edit, text, part, path } = await rentList(row => `=B${row}+C${row}`)
+  // The old rents stay in view: most of their column is what stood in the one before.
+  const next =
+    'Unit\tRent\tOld rent\tCover\tAll\tPaid by\nA1\t104\t100\t5\t105\tCard\nA2\t208\t200\t7\t207\tCash\nA3\t52\t50\t9\t59\tCash'
+  expect((await edit(rents, next)).text).not.toContain('Not written')
+  expect(text()).toBe(
+    'Rents\n\nUnit\tRent\tOld rent\tCover\tAll\tPaid by\nA1\t104\t100\t5\t109\tCard\nA2\t208\t200\t7\t215\tCash\nA3\t52\t50\t9\t61\tCash\n\nKeys\t7\n\nIn A2\t215\nInsured\t21',
+  )
+  const sheet = part('xl/worksheets/sheet1.xml')
+  for (const found of ['<mergeCell ref="A1:F1"/>', 'sqref="A4:F6"', 'sqref="F4:F6"', '<col min="4" max="4" width="7"'])
+    expect(sheet).toContain(found)
+  const [rent, old] = ['B4', 'C4'].map(place => new RegExp(`r="${place}" s="(\\d+)"`).exec(sheet)?.[1])
+  expect(old).toBe(rent)
+  expect(part('xl/worksheets/sheet2.xml')).toMatch(/Rents!A4:F6,5,FALSE.*SUM\(Rents!D4:D6\)/)
+  expect(part('xl/charts/chart1.xml')).toContain('$D$4:$D$6')
+  const errors = process.platform === 'win32' ? [] : (await validateFile(path)).errors
+  expect(errors).toEqual([])
+})
+
+test.each<[what: string, old: string, next: string, found: string]>([
+  ['titles alone', 'Unit\tRent', 'Unit\tTel\tRent', 'Unit\tTel\tRent\tCover\tAll\tPaid by\nA1\t\t100\t5\t105\tCard'],
+  ['before a sum', 'Cover\tAll', 'Cover\tTax\tAll', 'Cover\tTax\tAll\tPaid by\nA1\t100\t5\t\t105\tCard'],
+  [
+    'rows with their formulas',
+    'A1,100,5,=SUM(B4:C4),Card\nA2,200,7,=SUM(B5:C5),Cash',
+    'A1,100,5,3,=SUM(B4:D4),Card\nA2,200,7,4,=SUM(B5:D5),Cash',
+    'A1\t100\t5\t3\t108\tCard\nA2\t200\t7\t4\t211\tCash\nA3\t50\t9\t\t59\tCash',
+  ],
+  ['one row, which is none', 'A1\t100\t5', 'A1\t100\t6\t5', 'A1\t100\t6\t106\t105'],
+])('a new column comes with %s', async (_, old, next, found) => {
+  const { edit, text } = await rentList()
+  expect((await edit(old, next)).ok).toBe(true)
+  expect(text()).toContain(found)
+})
+
+test('a column goes where all rows lose it, but none that holds more or that formulas need', async () => {
+  const { edit, text, part } = await rentList()
+  const without = (column: number) => rents.replace(/.+/g, row => row.split('\t').toSpliced(column, 1).join('\t'))
+  const before = text()
+  expect((await edit(rents, without(1))).text).toContain('7')
+  expect((await edit(rents, without(2))).text).toContain('Sum!B2')
+  expect(text()).toBe(before)
+  await edit('Insured\t21', '')
+  expect((await edit(rents, without(2))).ok).toBe(true)
+  expect(text()).toContain('Unit\tRent\tAll\tPaid by\nA1\t100\t100\tCard')
+  expect(part('xl/worksheets/sheet1.xml')).toMatch(/<f>SUM\(B4:B4\)<.*sqref="A4:D6"/)
+  expect(text()).toContain('In A2\t200')
+})
+
 test('a row is found by what else it holds once its results are no longer what was read, and never another row', async () => {
   const space = new Workspace()
   const list = 'Item,Price,Sum,Left\nPan,10,=B2*Rate!A1,5\nPot,10,=B3*Rate!A1*2,5\nCup,4,=B4*Rate!A1,7'
@@ -330,7 +405,7 @@ test('a change is shown with the results that the file then holds', async () => 
   ])
 })
 
-test('what people wrote beside cells is told, and goes along with its row', async () => {
+test('what people wrote beside cells is told, and goes along with its cell', async () => {
   const { edit, path } = await cashBook()
   const parts = {
     'xl/worksheets/_rels/sheet1.xml.rels': links(['comments', '/xl/c.xml'], ['threadedComment', '/xl/t.xml']),
@@ -347,6 +422,8 @@ test('what people wrote beside cells is told, and goes along with its row', asyn
   expect(await told()).toBe('Comments: Cash!B5 "Ann: Ask & sign"; Cash!A6 "Paid? / Not yet"')
   await edit('--- 工作表：Cash ---', '--- 工作表：Cash ---\nsheet {sort: B desc}')
   expect(await told()).toBe('Comments: Cash!B3 "Ann: Ask & sign"; Cash!A5 "Paid? / Not yet"')
+  await edit('Kind\tAmount', 'Kind\tDay\tAmount')
+  expect(await told()).toBe('Comments: Cash!C3 "Ann: Ask & sign"; Cash!A5 "Paid? / Not yet"')
 })
 
 test('the colour rules of a file are told, and are changed and taken away by their lines', async () => {

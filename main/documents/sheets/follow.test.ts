@@ -47,6 +47,12 @@ test.each<[what: string, change: (text: string) => string, part: string, found: 
     ['<row r="3"><c r="A3" t="inlineStr"><is><t xml:space="preserve">Bo</t></is></c><c r="B3"><v>7<'],
   ],
   ['its table', text => text.replace('Bob', 'Cem\t1\nBob'), 't', ['displayName="T" ref="A1:B4"']],
+  [
+    'a new column of its table',
+    text => text.replace('Name\t', 'Name\tTel\t').replace('Ann\t', 'Ann\t138\t').replace('Bob\t', 'Bob\t139\t'),
+    't',
+    ['ref="A1:C3"', /count="3"><tableColumn id="1" name="Name"\/><tableColumn id="3" name="Tel"\/><tableColumn id="2"/],
+  ],
   ['a new title', text => text.replace('Net [£]', "Ann's"), 't', [' name="Ann&apos;s"']],
   ['its formulas', text => text.replace('Net [£]', "Ann's"), 'a', ['SUM(T[Ann&apos;&apos;s])*B6</f><v>24']],
   ['a title that is a number', text => text.replace('Name', '2027'), 'a', [/"A1" t="inlineStr"><is><t[^>]*>2027/]],

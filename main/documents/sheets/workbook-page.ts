@@ -43,12 +43,26 @@ function withMarks(before: readonly string[], after: readonly string[]): string[
     if (t === ' ') return rows
     return rows.map((row, at) => {
       const old = cellsOf(gone.length === count ? gone[at] : '') // else nobody can say which row was which
-      const cells = cellsOf(row).map((cell, column) =>
-        column === 0 || cell === (old[column] ?? '<td/>') ? cell : cell.replace('<td', '<td class="changed"'),
+      const cells = cellsOf(row)
+      const same = staying(old, cells)
+      const marked = cells.map((cell, column) =>
+        column === 0 || same[column] ? cell : cell.replace('<td', '<td class="changed"'),
       )
-      return `${cells.join('')}</tr>`
+      return `${marked.join('')}</tr>`
     })
   })
+}
+
+/** Which cells of a row are as they were. Where a column came in or went, others stand in another place. */
+function staying(old: readonly string[], cells: readonly string[]): boolean[] {
+  const plain = (cell: string) => cell.replace(/ colspan="\d+"/, '').replace('<td></td>', '<td/>')
+  const [before, after] = [old.map(plain), cells.map(plain)]
+  if (before.length < 2 || before.length === after.length)
+    return after.map((cell, i) => cell === (before[i] ?? '<td/>'))
+  const same = lineRuns(before, after).flatMap(({ t, count }) =>
+    t === '-' ? [] : Array<boolean>(count).fill(t === ' '),
+  )
+  return same.map((one, i) => one || /^<td[^<>]*\/>$/.test(after[i] ?? ''))
 }
 
 /** Each with what stands before its rows. */

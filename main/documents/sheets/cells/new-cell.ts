@@ -1,7 +1,7 @@
 import { looksLikeDate } from '../../../../shared/sheets/sheet-text'
 import { type Cell, isNumberCell, type Row, setStyle, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
-import { isTime } from './cell-values'
+import { cellOf, isTime } from './cell-values'
 
 /** Rows that are further away look like others. */
 export const farthest = 50
@@ -29,6 +29,16 @@ export function joinDates(cell: Cell, row: Row, text: string, sheet: Sheet, book
   if (!format || (text.includes(':') && !format.includes('h'))) return false // they would hide its time
   if (!isTime(book.styles.formatOf(styleOf(cell)))) setStyle(cell, book.styles.with(styleOf(cell), { format }))
   return true
+}
+
+/** A cell of a new column looks like the one beside it, but for the format if it gets a number of another kind. */
+export function ownFormat(cell: Cell, text: string, { styles }: WorkbookFile): void {
+  const format = styles.formatOf(styleOf(cell))
+  const own = text.startsWith('=') ? 'General' : cellOf(text).format
+  const isAlike = isTime(own)
+    ? isTime(format)
+    : /^0(?:\.0*)?$/.test(own ?? '') && !isTime(format) && !/[@%]/.test(format)
+  if (own && !isAlike) setStyle(cell, styles.with(styleOf(cell), { format: 'General' }))
 }
 
 /**

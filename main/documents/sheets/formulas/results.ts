@@ -33,11 +33,10 @@ export function renewResults(book: WorkbookFile, changed: readonly Spot[]): Reck
   return reckoner
 }
 
-/** Formulas that speak of cells in these rows, be it by a name or as a part of a whole column. */
-export function formulasAbout(book: WorkbookFile, { name }: Sheet, from: number, to: number): Set<Cell> {
+/** Formulas that speak of such cells of a sheet, be it by a name or as a part of a whole column. */
+export function formulasAbout(book: WorkbookFile, { name }: Sheet, isAmong: (area: Area) => boolean): Set<Cell> {
   const names = plainNames(book)
-  const isMeant = ({ sheet, top, bottom }: Area) =>
-    (sheet ?? name).toLowerCase() === name.toLowerCase() && top < to && bottom >= from
+  const isMeant = (area: Area) => (area.sheet ?? name).toLowerCase() === name.toLowerCase() && isAmong(area)
   const found = book.sheets.flatMap(sheet =>
     [...plainFormulas(sheet, book)].flatMap(([cell, { text }]) =>
       areasIn(text, sheet.name, names).some(isMeant) ? cell : [],

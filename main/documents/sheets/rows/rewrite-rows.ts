@@ -1,16 +1,19 @@
+import { ellipsize } from '../../../../shared/basics/values'
 import { columnName } from '../../../../shared/sheets/formula'
 import { changeReferences, copiedFormula, movedArea, rangesIn } from '../../../../shared/sheets/references'
 import { isTextNumber, linesBetween } from '../../../../shared/sheets/sheet-text'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { addCell, farthest, joinDates } from '../cells/new-cell'
+import { lettersIn, setWidth, widest, widthOf } from '../cells/cell-room'
+import { addCell, farthest, joinDates, ownFormat } from '../cells/new-cell'
 import { keepRuns, runsOf } from '../cells/rich-text'
 import { writeCell } from '../cells/written-cell'
 import { formulaOf, formulaXml } from '../formulas/cell-formulas'
 import { type Cell, isNumberCell, isTextCell, type Row, setStyle, setType, storedText, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
+import { columnPlan, inColumns } from './column-plan'
 import { isNumber, sumsUp } from './lists'
-import { moveRows } from './move-rows'
+import { moveCells } from './move-cells'
 import { originsOf } from './row-plan'
 import { sortRows } from './sort-rows'
 
@@ -26,15 +29,33 @@ export async function rewriteRows(
   unwritten: Map<Cell, string>,
   lines: Map<Row, string>,
 ): Promise<Set<Cell> | null> {
-  const known = textRows(sheet, old)
-  const texts = [...next]
+  let known = textRows(sheet, old)
+  let texts = [...next]
   while (texts.length > known.length && !texts.at(-1)?.trim()) texts.pop()
   while (texts.at(-1) === '' && known.at(-1)?.text) texts.pop() // a last line that went without its line break
+  const writer = new RowWriter(book, sheet, unwritten, lines)
+  const plan = columnPlan(
+    known.map(({ text }) => text),
+    texts,
+    (line, column) => known[line]?.row.cells.some(cell => cell.column === column && cell.inner.includes('<f')) === true,
+  )
+  const isLess = plan && (plan.columns.at(-1) ?? 0) >= plan.columns.length
+  const broken = isLess && brokenFormulas(book)
+  if (plan) {
+    const { columns, written } = plan
+    const others = texts.filter((_, i) => !written.has(i))
+    refuseLost(others, columns)
+    await writer.moveColumns(
+      columns,
+      texts.filter((_, i) => written.has(i)),
+    )
+    known = known.map(({ row, text }) => ({ row, text: inColumns(text, columns) }))
+    texts = texts.map((text, i) => (written.has(i) ? text : inColumns(text, columns)))
+  }
   const origins = originsOf(
     known.map(({ text }) => text),
     texts,
   )
-  const writer = new RowWriter(book, sheet, unwritten, lines)
   await writer.remove(known.filter((_, i) => !origins.includes(i)).map(({ row }) => row))
   const kept = await writer.sort(origins.flatMap(origin => known[origin]?.row ?? []))
   let place = 0
@@ -51,12 +72,41 @@ export async function rewriteRows(
     await writer.add(added.map(cellsOf), kept[place - 1], kept[place])
     i += added.length
   }
+  const lost = broken ? [...brokenFormulas(book)].flatMap(([cell, place]) => (broken.has(cell) ? [] : place)) : []
+  if (lost.length > 0) {
+    const cells = lost.slice(0, 5).join(translate('、'))
+    throw new ToolInputError(translate('这一列不能去掉，还有公式要用它：{0}。请先改公式', cells))
+  }
   return writer.changed.size > 0 || texts.length < known.length ? writer.changed : null
 }
 
 const cellsOf = (text = '') => text.split('\t')
 const isBlank = (row: readonly string[]) => row.every(text => !text.trim())
 const isDigits = (text: string) => /^[\d\s+-]+$/.test(text)
+
+/** A column goes only with all that it holds. `lines`: those that nobody has written without it. */
+function refuseLost(lines: readonly string[], columns: readonly number[]): void {
+  for (let column = 0; column < (columns.at(-1) ?? 0); column++) {
+    const left = columns.includes(column) ? undefined : lines.find(line => line.split('\t')[column]?.trim())
+    if (left === undefined) continue
+    const text = ellipsize(left.split('\t')[column] ?? '', 50)
+    throw new ToolInputError(
+      translate('{0} 列还有别的内容（{1}），不能去掉。只清空格子时，请保留制表符', columnName(column), text),
+    )
+  }
+}
+
+/** The formulas that speak of cells that are gone, each with its place. */
+function brokenFormulas({ sheets }: WorkbookFile): Map<Cell, string> {
+  const places = sheets.flatMap(({ name, xml }) =>
+    xml.rows.flatMap(({ number, cells }) =>
+      cells
+        .filter(cell => formulaOf(cell)?.text.includes('#REF!'))
+        .map(cell => [cell, `${name}!${columnName(cell.column)}${number}`] as const),
+    ),
+  )
+  return new Map(places)
+}
 
 /** The rows of the sheet beside the lines that the model has read of them. */
 export function textRows({ xml }: Sheet, old: readonly string[]): { row: Row; text: string }[] {
@@ -77,6 +127,8 @@ export function textRows({ xml }: Sheet, old: readonly string[]): { row: Row; te
 
 export class RowWriter {
   readonly changed = new Set<Cell>()
+  /** Those of new columns. */
+  private readonly fresh = new Set<Cell>()
 
   constructor(
     private readonly book: WorkbookFile,
@@ -84,6 +136,38 @@ export class RowWriter {
     private readonly unwritten = new Map<Cell, string>(),
     private readonly lines = new Map<Row, string>(),
   ) {}
+
+  /** `columns`: for each, which of the old ones it was; -1 for a new one, with the room that `texts` need in it. */
+  async moveColumns(columns: readonly number[], texts: readonly string[]): Promise<void> {
+    const { book, sheet } = this
+    const moves: { at: number; count: number }[] = []
+    let [at, added] = [0, 0]
+    for (const from of columns) {
+      if (from >= 0 && (added > 0 || from > at)) moves.push({ at, count: added || at - from })
+      ;[at, added] = from < 0 ? [at, added + 1] : [from + 1, 0]
+    }
+    // From the last one on, the others are still where they were.
+    for (const move of moves.reverse())
+      this.take(await moveCells(book, sheet, { sheet: sheet.name, ...move, isColumn: true }))
+    for (const [column, from] of columns.entries()) {
+      if (from >= 0) continue
+      const beside = column > 0 ? column - 1 : columns.findIndex(from => from >= 0)
+      for (const row of sheet.xml.rows) {
+        const like = row.cells.find(cell => cell.column === beside)
+        if (!like) continue
+        const cell: Cell = { column, attributes: '', inner: '' }
+        setStyle(cell, styleOf(like))
+        row.cells.push(cell)
+        this.fresh.add(cell)
+        this.changed.add(cell)
+      }
+      const letters = texts
+        .map(text => cellsOf(text)[column] ?? '')
+        .map(text => (text.startsWith('=') ? 0 : lettersIn(text)))
+      const room = Math.min(widest, Math.max(0, ...letters) + 2)
+      setWidth(sheet.xml, column, Math.max(widthOf(sheet.xml, beside).width, room))
+    }
+  }
 
   async remove(rows: readonly Row[]): Promise<void> {
     const left = [...rows].sort((a, b) => b.number - a.number)
@@ -95,7 +179,7 @@ export class RowWriter {
       const alike = this.columnsAlike(last, below)
       const texts = first.cells.map(cell => ({ column: cell.column, text: formulaOf(cell)?.text }))
       const move = { sheet: this.sheet.name, at: first.number - 1, count: -count }
-      this.take(await moveRows(this.book, this.sheet, move))
+      this.take(await moveCells(this.book, this.sheet, move))
       // A running balance goes on where the next row needed the one that is gone.
       for (const { column, text } of texts) {
         const cell = below?.cells.find(cell => cell.column === column)
@@ -143,7 +227,7 @@ export class RowWriter {
       { at: at + more, count: rows.length - more, isApart: true },
     ]) {
       if (move.count === 0) continue
-      this.take(await moveRows(this.book, this.sheet, { sheet: this.sheet.name, ...move, ...(isFree && { isFree }) }))
+      this.take(await moveCells(this.book, this.sheet, { sheet: this.sheet.name, ...move, ...(isFree && { isFree }) }))
     }
     const isFirst = above === this.sheet.xml.rows.find(({ cells }) => cells.length > 1)
     const like = below && (isFirst || this.likeness(below, rows[0]) > this.likeness(above, rows[0])) ? below : above
@@ -191,6 +275,7 @@ export class RowWriter {
       const wasTextNumber = isTextNumber(old ?? '') && !isTextNumber(text)
       if (wasTextNumber && this.book.styles.formatOf(styleOf(cell)) === '@')
         setStyle(cell, this.book.styles.with(styleOf(cell), { format: 'General' }))
+      if (this.fresh.has(cell)) ownFormat(cell, text, this.book)
       const isDate = joinDates(cell, row, text, this.sheet, this.book)
       const isName = !wasTextNumber && !isDate && isDigits(text) && this.holdsNames(cell, row)
       writeCell(cell, row, text, this.sheet, this.book, isName)

@@ -5,7 +5,7 @@ import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { formulaOf, rewordFormula } from '../formulas/cell-formulas'
 import type { Cell, Row } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
-import { moveNotes } from './move-rows'
+import { moveNotes } from './move-cells'
 
 /**
  * Puts rows into another order: `order` has them as they shall stand, in the places that they take up now. A formula goes
@@ -81,7 +81,7 @@ export async function sortRows(
       return `<${name}${before} ref="${cellsText({ ...area, top, bottom: top })}"`
     }),
   )
-  await moveNotes(file, sheet, (row, column) => (beside.has(column) ? row : placeOf(row) - 1))
+  await moveNotes(file, sheet, ({ column, row }) => ({ column, row: beside.has(column) ? row : placeOf(row) - 1 }))
   for (const [i, row] of order.entries()) Object.assign(row, next[i])
   sheet.xml.rows.sort((a, b) => a.number - b.number)
 }

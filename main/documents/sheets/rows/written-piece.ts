@@ -3,6 +3,7 @@ import { csvRows } from '../../../../shared/tables/csv'
 import { separatorOf } from '../../../../shared/tables/read-tables'
 import { cellOf } from '../cells/cell-values'
 import { isRule } from '../rules'
+import { columnPlan } from './column-plan'
 
 /** The cells of a line as they are read, and the formulas of which that shows only the results. */
 export interface ReadLine {
@@ -37,14 +38,18 @@ export function writtenPiece(lines: readonly ReadLine[], old: string, next: stri
   if (!place || places.length > 1) return null
 
   const { line, column } = place
+  const textOf = (rows: readonly (readonly string[])[]) => rows.map(cells => cells.join('\t')).join('\n')
+  const reckons = (row: number, cell: number) => wanted[row]?.[cell]?.startsWith('=') === true
+  const columns = columnPlan(textOf(wanted).split('\n'), textOf(put).split('\n'), reckons)?.columns ?? []
+  /** The same formula in another column is another one, which its column may have had before. */
+  const keyOf = (cell: string, column: number) => (cell.startsWith('=') ? `${column} ${cell}` : cell)
   const read = new Map<string, string>()
   const found = wanted.map((row, i) => {
     const from = i === 0 ? column : 0
     const cells = (lines[line + i]?.cells ?? []).slice(from, i < wanted.length - 1 ? undefined : from + row.length)
-    for (const [j, cell] of row.entries()) if (!isLeft(i, j)) read.set(cell, cells[j] ?? '')
+    for (const [j, cell] of row.entries()) if (!isLeft(i, j)) read.set(keyOf(cell, j), cells[j] ?? '')
     return cells
   })
-  const textOf = (rows: readonly (readonly string[])[]) => rows.map(cells => cells.join('\t')).join('\n')
   const all = textOf(lines.map(({ cells }) => cells))
   const head = [...lines.slice(0, line).map(({ cells }) => cells), [...(lines[line]?.cells.slice(0, column) ?? []), '']]
   const before = textOf(head)
@@ -52,7 +57,11 @@ export function writtenPiece(lines: readonly ReadLine[], old: string, next: stri
   return {
     before,
     old: piece,
-    next: textOf(put.map((row, i) => row.map((cell, j) => (isLeft(i, j) ? found[i]?.[j] : read.get(cell)) ?? cell))),
+    next: textOf(
+      put.map((row, i) =>
+        row.map((cell, j) => (isLeft(i, j) ? found[i]?.[j] : read.get(keyOf(cell, columns[j] ?? j))) ?? cell),
+      ),
+    ),
     after: all.slice(before.length + piece.length),
   }
 }

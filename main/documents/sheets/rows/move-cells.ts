@@ -1,33 +1,40 @@
-import { escapeXml } from '../../../../shared/office/write-xml'
+import { el, elementPattern, elementsIn, escapeXml } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
-import { type Area, areaOf, lastRow } from '../../../../shared/sheets/formula'
+import { type Area, areaOf, columnName, lastColumn, lastRow } from '../../../../shared/sheets/formula'
 import {
   cellsText,
   changeReferences,
   copiedFormula,
+  lookupsMoved,
+  type Move,
   movedArea,
-  type RowMove,
   type TakesIn,
+  turned,
 } from '../../../../shared/sheets/references'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import type { OfficePackage } from '../../../shell/disk/office-package'
+import type { Place } from '../arrange/areas'
 import { type CellFormula, formulaOf, rewordFormula } from '../formulas/cell-formulas'
 import { formulasAbout } from '../formulas/results'
 import { type Cell, isTextCell, type Row } from '../sheet-xml'
 import { type Sheet, usualXml, type WorkbookFile } from '../workbook-file'
 
 /**
- * Puts rows into a sheet or takes them out, as Excel does: all that speaks of cells further down speaks of their new
- * places. Answers the formulas that have others in their ranges now.
+ * Puts rows or columns into a sheet or takes them out, as Excel does: all that speaks of the cells behind them speaks of
+ * their new places. Answers the formulas that have others in their ranges now.
  */
-export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove): Promise<Set<Cell>> {
+export async function moveCells(book: WorkbookFile, sheet: Sheet, move: Move): Promise<Set<Cell>> {
   await refuseUnsafe(book, sheet, move)
   const [first, end] = move.count < 0 ? [move.at, move.at - move.count] : [move.at - 1, move.at + 1]
-  const changed = formulasAbout(book, sheet, first, end)
+  const changed = formulasAbout(book, sheet, area => {
+    const { top, bottom } = turned(area, move)
+    return top < end && bottom >= first
+  })
   const isMeant = (area: Area, own: string) => (area.sheet ?? own).toLowerCase() === sheet.name.toLowerCase()
+  const lookups = (formula: string, own: string) => lookupsMoved(formula, move, area => isMeant(area, own))
   const moved = (formula: string, own: string) =>
-    changeReferences(formula, (area, cells) =>
+    changeReferences(lookups(formula, own), (area, cells) =>
       isMeant(area, own) ? movedArea(area, move, takesIn(area, cells, undefined, move, sheet.xml.rows)) : area,
     )
   for (const other of book.sheets) {
@@ -43,11 +50,11 @@ export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove):
     /** Whether it speaks of more or fewer cells now. */
     function moveFormula(cell: Cell, { text, array }: CellFormula, row: Row): boolean {
       let isOther = false
-      const next = changeReferences(text, (area, cells) => {
+      const next = changeReferences(lookups(text, other.name), (area, cells) => {
         if (!isMeant(area, other.name)) return area
-        const own = other === sheet ? row.number - 1 : undefined
+        const own = other === sheet ? { column: cell.column, row: row.number - 1 } : undefined
         const place = movedArea(area, move, takesIn(area, cells, own, move, sheet.xml.rows))
-        if (!place || place.bottom - place.top !== area.bottom - area.top) isOther = true
+        if (!place || sizeOf(place) !== sizeOf(area)) isOther = true
         return place
       })
       const place = array && (other === sheet ? movedArea(areaOf(array), move) : areaOf(array))
@@ -58,29 +65,39 @@ export async function moveRows(book: WorkbookFile, sheet: Sheet, move: RowMove):
   book.changeNames(formula => moved(formula, ''))
   await moveParts(book, sheet, move, moved)
   await book.readTables()
-  if (!move.isFree) {
-    const end = move.at - Math.min(0, move.count)
-    const { rows } = sheet.xml
-    const left = rows.filter(({ number }) => number <= move.at || number > end)
-    for (const row of left) if (row.number > move.at) row.number += move.count
+  if (move.isFree) return changed
+  const { rows } = sheet.xml
+  const last = move.at - Math.min(0, move.count)
+  const placeOf = (place: number) => (place < move.at ? place : place < last ? -1 : place + move.count)
+  if (move.isColumn) {
+    for (const row of rows) {
+      for (const cell of row.cells) cell.column = placeOf(cell.column)
+      row.cells = row.cells.filter(({ column }) => column >= 0 && column <= lastColumn)
+    }
+  } else {
+    for (const row of rows) row.number = placeOf(row.number - 1) + 1
     // Empty ones at the very end have no place any more.
-    rows.splice(0, rows.length, ...left.filter(({ number }) => number - 1 <= lastRow))
+    rows.splice(0, rows.length, ...rows.filter(({ number }) => number > 0 && number - 1 <= lastRow))
   }
   return changed
 }
 
+const sizeOf = ({ left, top, right, bottom }: Area) => (right - left + 1) * (bottom - top + 1)
+
 /**
  * Whether new rows at the edge of a range belong to it: where that is a whole list, from its titles on, or all that stands
- * above its sum. `place`: the formula's own row, if it is on the same sheet. A range that ends there is a running sum, and
- * grows only where "$" holds it.
+ * above its sum. `own`: the formula's place, if it is on the same sheet. A range that ends there is a running sum, and
+ * grows only where "$" holds it. A new column belongs to the sums of rows that stand behind it.
  */
 function takesIn(
   { top, bottom, left, right }: Area,
   cells: string,
-  place: number | undefined,
-  { at }: RowMove,
+  own: Place | undefined,
+  { at, isColumn }: Move,
   rows: readonly Row[],
 ): TakesIn {
+  const place = own?.row
+  if (isColumn) return own && own.column >= at && top === place && bottom === place ? 'below' : undefined
   const [first = '', last = ''] = cells.split(':')
   const mayGrow = (end: string) => place !== bottom || /\$\d/.test(end)
   const isMet = top < bottom && ((top === at && mayGrow(first)) || (bottom === at - 1 && mayGrow(last)))
@@ -92,44 +109,52 @@ function takesIn(
   return isSum || isEvery(top - 1, top, isTitle) ? 'around' : undefined
 }
 
-async function refuseUnsafe(
-  { file }: WorkbookFile,
-  { part, xml }: Sheet,
-  { at, count, isFree }: RowMove,
-): Promise<void> {
-  if (isFree) return
+async function refuseUnsafe({ file, sheets }: WorkbookFile, { part, xml }: Sheet, move: Move): Promise<void> {
+  const { at, count, isColumn } = move
+  if (move.isFree) return
   const end = at - Math.min(0, count)
   const refuse = (what: string) => {
-    throw new ToolInputError(translate('这里不能加减行：表里有{0}。请用户在 Excel 里改', what))
+    throw new ToolInputError(translate('这里不能加减行列：表里有{0}。请用户在 Excel 里改', what))
   }
   const cuts = ({ top, bottom }: Area) =>
     top < end && bottom >= at && (count > 0 ? top < at : !(top >= at && bottom < end))
   for (const cell of xml.rows.flatMap(({ cells }) => cells)) {
     const { array } = formulaOf(cell) ?? {}
-    if (array && cuts(areaOf(array))) refuse(translate('数组公式'))
+    if (array && cuts(turned(areaOf(array), move))) refuse(translate('数组公式'))
     if (/<f\b[^<>]*\st="dataTable"/.test(cell.inner)) refuse(translate('模拟运算表'))
   }
   for (const link of await file.linksOf(part)) {
     const written = /pivotTable|^table$/.test(link.kind) ? await file.text(link.part) : ''
-    const area = areaOf(/\sref="([^"]*)"/.exec(written)?.[1] ?? 'A1')
-    if (link.kind === 'pivotTable' && area.bottom >= at) refuse(translate('数据透视表'))
-    if (link.kind === 'table' && count < 0 && area.top >= at && area.top < end) refuse(translate('表头在其中的表格'))
+    const { top, bottom } = turned(areaOf(/\sref="([^"]*)"/.exec(written)?.[1] ?? 'A1'), move)
+    if (link.kind === 'pivotTable' && bottom >= at) refuse(translate('数据透视表'))
+    if (link.kind !== 'table') continue
+    if (count < 0 && top >= at && (isColumn ? bottom : top) < end) refuse(translate('表头在其中的表格'))
+    if (!isColumn || top >= end || bottom < at) continue
+    const name = attributeOf(/<(?:\w+:)?table\s([^<>]*)/.exec(written)?.[1] ?? '', 'displayName')
+    const isNamed = sheets.some(({ xml }) =>
+      xml.rows.some(({ cells }) => cells.some(({ inner }) => inner.includes(`${name}[`))),
+    )
+    if (/\stableType="/.test(written) || (count < 0 && (isNamed || written.includes('calculatedColumnFormula'))))
+      refuse(translate('自动填充的表格'))
   }
 }
 
+/** A row below others is one more of them, but a column beside others may hold anything. */
+const atEdges = (takesIn: TakesIn, { isColumn }: Move) => (isColumn ? undefined : takesIn)
+
 /** Each range in "A1:B2 D4"; empty when nothing is left of them. */
-function listMoved(list: string, move: RowMove, takesIn?: TakesIn): string {
+function listMoved(list: string, move: Move, takesIn?: TakesIn): string {
   const areas = list
     .split(/\s+/)
     .filter(Boolean)
-    .map(cells => movedArea(areaOf(cells), move, takesIn))
+    .map(cells => movedArea(areaOf(cells), move, atEdges(takesIn, move)))
   return areas.flatMap(area => (area ? cellsText(area) : [])).join(' ')
 }
 
 const gone = 'gone="1"'
 
 /** What stands around the rows of a sheet. `move`: only in the one whose rows move. */
-function restMoved(xml: string, moved: (formula: string) => string, move: RowMove | undefined): string {
+function restMoved(xml: string, moved: (formula: string) => string, move: Move | undefined): string {
   const formulas = /<((?:\w+:)?(?:formula[12]?|f))>([^<]*)<\/\1>/g
   const change = (part: string, next = moved) =>
     part.replace(formulas, (_, name, text) => `<${name}>${escapeXml(next(decodeEntities(text)))}</${name}>`)
@@ -147,19 +172,19 @@ function restMoved(xml: string, moved: (formula: string) => string, move: RowMov
     const list =
       attributeOf(/^<[\w:]+([^<>]*)>/.exec(part)?.[1] ?? '', 'sqref') ?? /<xm:sqref>([^<]*)</.exec(part)?.[1] ?? ''
     const area = areaOf(list.split(/\s/)[0] || 'A1')
-    const { top, bottom } = area
+    const { top, bottom } = turned(area, move)
     const end = move.at - move.count
     const isFirstGone = move.count < 0 && top >= move.at && top < end && bottom >= end
-    const first = movedArea({ ...area, bottom: top }, move)
-    const before = first ? first.top - (movedArea(area, move, 'around')?.top ?? first.top) : 0
-    const next = change(part, formula =>
-      copiedFormula(moved(isFirstGone ? copiedFormula(formula, 0, end - top) : formula), 0, -before),
-    )
+    const first = movedArea({ ...area, right: area.left, bottom: area.top }, move)
+    const before = first ? first.top - (movedArea(area, move, atEdges('around', move))?.top ?? first.top) : 0
+    const further = (formula: string, by: number) =>
+      move.isColumn ? copiedFormula(formula, by, 0) : copiedFormula(formula, 0, by)
+    const next = change(part, formula => further(moved(isFirstGone ? further(formula, end - top) : formula), -before))
     rest = rest.replaceAll(part, () => next.replace(/<(\/?)((?:\w+:)?(?:formula[12]?|f))>/g, '<$1done-$2>'))
   }
-  return change(rest)
+  return filterMoved(change(rest), move)
     .replace(/<(\/?)done-/g, '<$1')
-    .replace(/<(\w+)(\s[^<>]*?)?\s(sqref|ref)="([^"]*)"/g, (_, element, before = '', name, list) => {
+    .replace(/<(?!selection)(\w+)(\s[^<>]*?)?\s(sqref|ref)="([^"]*)"/g, (_, element, before = '', name, list) => {
       const takesIn = name === 'sqref' ? 'around' : element === 'autoFilter' ? 'below' : undefined
       const next = listMoved(list, move, takesIn)
       return `<${element}${before} ${next ? `${name}="${next}"` : gone}`
@@ -168,30 +193,71 @@ function restMoved(xml: string, moved: (formula: string) => string, move: RowMov
       /<xm:sqref>([^<]*)<\/xm:sqref>/g,
       (_, list) => `<xm:sqref>${listMoved(list, move, 'around') || 'A1'}</xm:sqref>`,
     )
-    .replace(
-      /<brk\s([^<>]*)id="(\d+)"/g,
-      (_, start, id) =>
-        `<brk ${start}id="${Math.max(1, Number(id) + (Number(id) > move.at && !move.isFree ? move.count : 0))}"`,
-    )
+    .replace(/<brk\s([^<>]*)id="(\d+)"/g, (all, start, id) => {
+      const isMoving = linked.startsWith(move.isColumn ? '<col' : '<row') && Number(id) > move.at && !move.isFree
+      return isMoving ? `<brk ${start}id="${Math.max(1, Number(id) + move.count)}"` : all
+    })
+    .replace(/<col\s[^<>]*>/g, column => {
+      const [left = 0, right = 0] = ['min', 'max'].map(name => Number(attributeOf(column.slice(4), name)) - 1)
+      const area = columnsMoved(left, right, move)
+      if (!area) return `<col ${gone}/>`
+      return column.replace(/\smin="\d+"/, ` min="${area.left + 1}"`).replace(/\smax="\d+"/, ` max="${area.right + 1}"`)
+    })
     .replace(/<(\w+)\s[^<>]*gone="1"[^<>]*(?:\/>|>(?:(?!<\/\1>)[\s\S])*<\/\1>)/g, '')
     .replace(/(<(?:mergeCells|dataValidations|hyperlinks|ignoredErrors|protectedRanges)[^<>]*?)\scount="\d+"/g, '$1')
-    .replace(/<(mergeCells|dataValidations|hyperlinks|ignoredErrors|protectedRanges)(?:\s[^<>]*)?>\s*<\/\1>/g, '')
+    .replace(/<(cols|mergeCells|dataValidations|hyperlinks|ignoredErrors|protectedRanges)(?:\s[^<>]*)?>\s*<\/\1>/g, '')
+}
+
+const columnsMoved = (left: number, right: number, move: Move) =>
+  movedArea({ left, right, top: 0, bottom: lastRow }, move)
+
+/** A filter names its columns by their place in its range. */
+function filterMoved(xml: string, move: Move): string {
+  if (!move.isColumn || !xml.includes('<filterColumn')) return xml
+  const { left, right } = areaOf(/\sref="([^"]*)"/.exec(xml)?.[1] ?? 'A1')
+  const first = columnsMoved(left, right, move)?.left ?? 0
+  return xml.replace(elementPattern('filterColumn'), column => {
+    const place = left + Number(/\scolId="(\d+)"/.exec(column)?.[1])
+    const next = columnsMoved(place, place, move)
+    return next ? column.replace(/\scolId="\d+"/, ` colId="${next.left - first}"`) : ''
+  })
+}
+
+/** A table has a list of its columns. A new one gets its title later, from its cell. */
+function tableColumnsMoved(xml: string, move: Move): string {
+  const { at, count } = move
+  const { left, right } = areaOf(/\sref="([^"]*)"/.exec(xml)?.[1] ?? 'A1')
+  if (!move.isColumn) return xml
+  return xml.replace(/<tableColumns[^<>]*>([\s\S]*)<\/tableColumns>/, (_, inner) => {
+    const columns = elementsIn(inner)
+    let id = Math.max(...columns.map(column => Number(/\sid="(\d+)"/.exec(column)?.[1])))
+    const kept = columns.filter((_, i) => columnsMoved(left + i, left + i, move))
+    for (let i = 0; i < count && left < at && at <= right; i++) {
+      do id++
+      while (inner.includes(` name="Column${id}"`))
+      kept.splice(at - left + i, 0, el('tableColumn', { id, name: `Column${id}` }))
+    }
+    return el('tableColumns', { count: kept.length }, ...kept)
+  })
 }
 
 /** Tables, comments and pictures of the sheet, and the charts and pivot tables that read it. */
 async function moveParts(
   { file }: WorkbookFile,
   sheet: Sheet,
-  move: RowMove,
+  move: Move,
   moved: (formula: string, own: string) => string,
 ): Promise<void> {
-  const placeOf = (row: number) => movedArea({ left: 0, right: 0, top: row, bottom: row }, move)?.top
+  const placeOf = ({ column, row }: Place) => {
+    const area = movedArea({ left: column, right: column, top: row, bottom: row }, move)
+    return area && { column: area.left, row: area.top }
+  }
   const change = (part: string, next: (xml: string) => string) => changePart(file, part, next)
   if (!move.isFree) await moveNotes(file, sheet, placeOf)
   for (const { kind, part } of await file.linksOf(sheet.part)) {
     if (kind === 'table') {
       await change(part, xml =>
-        xml
+        filterMoved(tableColumnsMoved(xml, move), move)
           .replace(/(<table\s[^<>]*?)?\sref="([^"]*)"/g, (_, table = '', list) => {
             const hasTotals = table && /\stotalsRowCount="[1-9]/.test(xml) // they stay its last row
             return `${table} ref="${listMoved(list, move, hasTotals ? undefined : 'below')}"`
@@ -205,7 +271,13 @@ async function moveParts(
     if (move.isFree) continue
     if (kind === 'drawing') {
       await change(part, xml =>
-        xml.replace(/(<(?:\w+:)?row>)(\d+)(?=<)/g, (_, start, row) => start + (placeOf(Number(row)) ?? move.at)),
+        xml.replace(
+          move.isColumn ? /(<(?:\w+:)?col>)(\d+)(?=<)/g : /(<(?:\w+:)?row>)(\d+)(?=<)/g,
+          (_, start, place) => {
+            const next = placeOf({ column: Number(place), row: Number(place) })
+            return start + ((move.isColumn ? next?.column : next?.row) ?? move.at)
+          },
+        ),
       )
     }
   }
@@ -230,9 +302,9 @@ async function moveParts(
 }
 
 /** What is put directly below the last point belongs to the chart, too. */
-function chartMoved(formula: string, sheet: string, move: RowMove): string {
+function chartMoved(formula: string, sheet: string, move: Move): string {
   return changeReferences(formula, area =>
-    area.sheet?.toLowerCase() === sheet.toLowerCase() ? movedArea(area, move, 'around') : area,
+    area.sheet?.toLowerCase() === sheet.toLowerCase() ? movedArea(area, move, atEdges('around', move)) : area,
   )
 }
 
@@ -242,37 +314,39 @@ async function changePart(file: OfficePackage, part: string, change: (xml: strin
   if (next !== xml) file.putXml(part, next)
 }
 
-/** What people wrote beside cells, and the box of each note. `placeOf`: the new place of a row, if it still has one. */
+/** What people wrote beside cells, and the box of each note. `placeOf`: the new place of a cell, if it still has one. */
 export async function moveNotes(
   file: OfficePackage,
   { part }: Sheet,
-  placeOf: (row: number, column: number) => number | undefined,
+  placeOf: (cell: Place) => Place | null,
 ): Promise<void> {
   for (const link of await file.linksOf(part)) {
     if (/^(?:comments|threadedComment)$/.test(link.kind)) {
       await changePart(file, link.part, xml =>
         xml.replace(/<(comment|threadedComment)\s(?:(?!<\/\1>)[\s\S])*<\/\1>/g, note => {
           const area = areaOf(/\sref="([^"]*)"/.exec(note)?.[1] ?? 'A1')
-          const top = placeOf(area.top, area.left)
-          return top === undefined
-            ? ''
-            : note.replace(/\sref="[^"]*"/, ` ref="${cellsText({ ...area, top, bottom: top })}"`)
+          const next = placeOf({ column: area.left, row: area.top })
+          return next ? note.replace(/\sref="[^"]*"/, ` ref="${columnName(next.column)}${next.row + 1}"`) : ''
         }),
       )
     } else if (link.kind === 'vmlDrawing') {
       await changePart(file, link.part, xml =>
         xml.replace(/<v:shape\s(?:(?!<\/v:shape>)[\s\S])*<\/v:shape>/g, shape => {
           const row = Number(/<x:Row>(\d+)</.exec(shape)?.[1] ?? Number.NaN)
-          const column = Number(/<x:Column>(\d+)</.exec(shape)?.[1])
-          const next = Number.isNaN(row) ? row : placeOf(row, column)
-          if (next === undefined) return ''
+          const column = Number(/<x:Column>(\d+)</.exec(shape)?.[1] ?? Number.NaN)
+          if (Number.isNaN(row) || Number.isNaN(column)) return shape
+          const next = placeOf({ column, row })
+          if (!next) return ''
           const anchor = (all: string, list: string) => {
-            const numbers = list.split(',').map((one, i) => Number(one) + (i === 2 || i === 6 ? next - row : 0))
+            // Its left, top, right and bottom, each with what is left over.
+            const by = [next.column - column, 0, next.row - row, 0]
+            const numbers = list.split(',').map((one, i) => Number(one) + (by[i % 4] ?? 0))
             return numbers.some(number => number < 0) ? all : all.replace(list, numbers.join(', '))
           }
-          return Number.isNaN(row)
-            ? shape
-            : shape.replace(/<x:Row>\d+</, `<x:Row>${next}<`).replace(/<x:Anchor>([^<]*)</, anchor)
+          return shape
+            .replace(/<x:Row>\d+</, `<x:Row>${next.row}<`)
+            .replace(/<x:Column>\d+</, `<x:Column>${next.column}<`)
+            .replace(/<x:Anchor>([^<]*)</, anchor)
         }),
       )
     }
