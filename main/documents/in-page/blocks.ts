@@ -32,16 +32,30 @@ function withFloats(blocks: Block[]): Block[] {
 
 /** Not "avoid-page". */
 const newPage = /^(?:page|left|right|recto|verso)$/
+const samePage = /^avoid(?:-page)?$/
 
 function blocksOf({ nodes, element }: Piece, parent: Element, frame: Frame): Block[] {
   if (!element) return [paragraphOf(nodes, parent, frame)]
-  const { breakBefore, breakAfter } = getComputedStyle(element)
+  const { breakBefore, breakInside, breakAfter } = getComputedStyle(element)
   if (newPage.test(breakBefore)) beginPage()
   const width = turned.get(element)
   const blocks = elementBlocks(element, width === undefined ? frame : { ...frame, right: frame.left + width })
   if (width !== undefined) for (const block of blocks) block.turned = true
   if (newPage.test(breakAfter)) beginPage()
+  const isWhole = samePage.test(breakInside) && element.getBoundingClientRect().height < innerHeight
+  keepTogether(blocks, isWhole, samePage.test(breakAfter))
   return blocks
+}
+
+/** Word processors keep a row with the next one by the paragraphs in it. */
+function keepTogether(parts: (Block | Row)[], isWhole: boolean, withNext: boolean): void {
+  parts.forEach((part, i) => {
+    const isWithNext = i < parts.length - 1 ? isWhole : withNext
+    part.isWhole ||= isWhole
+    part.withNext ||= isWithNext
+    if ('rows' in part) keepTogether(part.rows, isWhole, isWithNext)
+    if ('cells' in part && isWithNext) for (const { blocks } of part.cells) keepTogether(blocks, true, true)
+  })
 }
 
 export function elementBlocks(element: Element, frame: Frame): Block[] {
@@ -73,8 +87,16 @@ function boxOf(element: Element, frame: Frame): Block[] {
   }
   const blocks = blocksIn(element, frame)
   const [first, last] = [blocks[0], blocks.at(-1)]
-  if (first?.kind === 'paragraph' && borders.top) first.borders = { ...first.borders, top: borders.top }
-  if (last?.kind === 'paragraph' && borders.bottom) last.borders = { ...last.borders, bottom: borders.bottom }
+  const { top, bottom } = element.getBoundingClientRect()
+  const padding = paddingOf(element)
+  if (first?.kind === 'paragraph' && borders.top) {
+    first.borders = { ...first.borders, top: borders.top }
+    Object.assign(first, { top, padding: { ...first.padding, top: padding.top } })
+  }
+  if (last?.kind === 'paragraph' && borders.bottom) {
+    last.borders = { ...last.borders, bottom: borders.bottom }
+    Object.assign(last, { bottom, padding: { ...last.padding, bottom: padding.bottom } })
+  }
   return blocks
 }
 

@@ -33,7 +33,15 @@ export interface Sides {
 
 export type Block = Paragraph | Table
 
-interface Placed {
+/** Where no page may end. */
+export interface Kept {
+  /** Within it. */
+  isWhole?: boolean
+  /** Right below it. */
+  withNext?: boolean
+}
+
+interface Placed extends Kept {
   top: number
   bottom: number
   /** On paper that lies on its other side. */
@@ -125,7 +133,7 @@ export interface Table extends Placed {
   rows: Row[]
 }
 
-export interface Row {
+export interface Row extends Kept {
   /** Repeated on each page. */
   isHead: boolean
   /** The least one; 0 for what its text needs. */

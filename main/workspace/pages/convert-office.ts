@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { escapeXml } from '../../../shared/office/write-xml'
 import { removeTemporary, runToEnd } from '../../shell'
 
 const timeLimitMs = 90_000
@@ -16,6 +17,23 @@ ${['DisableMacrosExecution', 'DisableActiveContent', 'BlockUntrustedRefererLinks
   )
   .join('\n')}
 </oor:items>`
+
+/**
+ * LibreOffice looks for a ticked box, too, among the emoji, whose coloured typefaces its older versions can't print. Signs
+ * that are older than emoji come from plain ones.
+ */
+const typefaces = `<?xml version="1.0"?>
+<!DOCTYPE fontconfig SYSTEM "urn:fontconfig:fonts.dtd">
+<fontconfig>
+<match>
+<test name="lang"><string>und-zsye</string></test>
+<edit name="lang"><if>
+<contains><charset><range><int>0x2000</int><int>0x2bff</int></range></charset><name>charset</name></contains>
+<string>en</string><string>und-zsye</string>
+</if></edit>
+</match>
+<include>${escapeXml(process.env.FONTCONFIG_FILE || 'fonts.conf')}</include>
+</fontconfig>`
 
 /** Whatever else has such a name, LibreOffice would take for a text. */
 const isOfficeFile = (bytes: Uint8Array) =>
@@ -34,11 +52,14 @@ export async function convertOffice(
   try {
     await mkdir(join(profile, 'user'), { recursive: true })
     await writeFile(join(profile, 'user', 'registrymodifications.xcu'), settings)
+    const fonts = join(profile, 'fonts.conf')
+    await writeFile(fonts, typefaces)
     await writeFile(file, bytes)
     const args = ['--headless', '--norestore', '--convert-to', to, '--outdir', join(folder, 'made'), file]
     await runToEnd(libreOffice(), [`-env:UserInstallation=${pathToFileURL(profile)}`, ...args], {
       timeoutMs: timeLimitMs,
       signal,
+      env: { FONTCONFIG_FILE: fonts },
     })
     signal.throwIfAborted()
     return await readFile(join(folder, 'made', `file.${to}`)).catch(() => null)

@@ -280,6 +280,40 @@ test('lines to write on stay apart in a Word file, and the model sees that file 
   expect([made.ok, await coloursIn(seen)]).toEqual([true, [expect.objectContaining({ red: 0 })]])
 })
 
+test('what a page keeps together stays on one page of the Word file, whose pages the model hears of', async () => {
+  const space = spaceWith({})
+  const slips = Array.from({ length: 9 }, (_, i) => {
+    const rows = `<tr><td rowspan="${i + 2}">Room<td>Day</tr>${'<tr><td>Hour</tr>'.repeat(i + 1)}`
+    return `<div class="slip"><p>Begin${i}</p><table border>${rows}</table><table border>${rows}</table><p>End${i}</p></div>`
+  })
+  // Without a doctype, as models write: by the rules of old, tables would have letters of another size.
+  const content = `<style>@page { size: A5 } body { font-size: 9pt } .slip { break-inside: avoid; border-bottom: 1px dashed; padding-bottom: 9pt }
+    .title { break-after: avoid }</style>${slips.join('<p class="title">Next</p>')}`
+  const made = await space.run('write_file', { path: 'a.docx', content })
+  const seen = await space.run('read_file', { path: 'a.docx', look: true })
+  await space.run('write_file', { path: 'a.pdf', file: 'a.docx' })
+  const pages = await wordsOnPages(space.path('a.pdf'))
+  expect([made.text, seen.text]).toEqual(
+    [`（${pages.length} 页`, `共 ${pages.length} 页`].map(told => expect.stringContaining(told)),
+  )
+  expect(pages.length).toBeGreaterThan(2)
+  for (const words of pages) {
+    expect(words.match(/Begin\d/g)?.map(word => word.at(-1))).toEqual(words.match(/End\d/g)?.map(word => word.at(-1)))
+    expect(words.trim()).not.toMatch(/Next$/)
+  }
+})
+
+test('a ticked box is printed with a Word file, also where its typeface has none', async () => {
+  const space = spaceWith({})
+  const boxes = [...'☑☐☒✓✔'].map(sign => `<p>${sign}</p>`)
+  const style =
+    "@page { size: 40mm; margin: 0 } p { font: 80pt/1 'Times New Roman'; margin: 0 } p + p { break-before: page }"
+  await space.run('write_file', { path: 'a.docx', content: `<style>${style}</style>${boxes.join('')}` })
+  await space.run('write_file', { path: 'a.pdf', file: 'a.docx' })
+  const seen = await coloursIn(await space.run('read_file', { path: 'a.pdf', look: true, limit: 9 }))
+  expect(seen.map(({ black }) => black > 1)).toEqual(boxes.map(() => true))
+})
+
 test('a Word file has the exact form that was asked for, with headers, footers and a watermark of its own', async () => {
   const space = spaceWith({})
   const html = `<html lang="zh"><style>
@@ -409,12 +443,14 @@ test
   },
 )
 
-async function textOfPdf(path: string): Promise<string> {
+async function wordsOnPages(path: string): Promise<string[]> {
   const pdf = await getDocument({ data: new Uint8Array(readFileSync(path)) }).promise
   const pages = Array.from({ length: pdf.numPages }, async (_, i) => (await pdf.getPage(i + 1)).getTextContent())
-  const items = (await Promise.all(pages)).flatMap(({ items }) => items)
-  return items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
+  return (await Promise.all(pages)).map(({ items }) =>
+    items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join(''),
+  )
 }
+const textOfPdf = async (path: string) => (await wordsOnPages(path)).join('')
 
 test('the model hears which lines of a PDF run out of their box or off the paper, and of no others', async () => {
   const space = spaceWith({})

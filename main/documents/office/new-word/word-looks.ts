@@ -107,6 +107,8 @@ export class Looks {
       tabs,
       dotted,
       onNewPage,
+      isWhole,
+      withNext,
       shade,
       runs,
       top,
@@ -121,6 +123,8 @@ export class Looks {
     const [left = 0, right = 0, first = 0] = [...ends, indent.first].map(twips)
     return {
       keepNext: heading ? '<w:keepNext/>' : '',
+      withNext: withNext && !heading ? '<w:keepNext/>' : '',
+      keepLines: isWhole ? '<w:keepLines/>' : '',
       pageBreakBefore: onNewPage ? '<w:pageBreakBefore/>' : '',
       numPr: list
         ? wrap('w:numPr', el('w:ilvl', { 'w:val': list.level }), el('w:numId', { 'w:val': (item ?? 0) + 1 }))
@@ -155,7 +159,7 @@ export class Looks {
 }
 
 /** Properties that a style can't have. */
-const ofOneOnly = { pageBreakBefore: '', numPr: '', tabs: '', contextualSpacing: '' }
+const ofOneOnly = { withNext: '', keepLines: '', pageBreakBefore: '', numPr: '', tabs: '', contextualSpacing: '' }
 
 const noBorder = { 'w:val': 'nil' }
 /** What takes a style's property back. */

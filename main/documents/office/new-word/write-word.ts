@@ -2,7 +2,7 @@ import type { Relationship } from '../../../../shared/office/relationships'
 import { el, escapeXml, namespaces, schemas, wrap } from '../../../../shared/office/write-xml'
 import { hasChinese } from '../../../../shared/slides/fonts'
 import { OfficePackage, relationship } from '../../../shell/disk/office-package'
-import type { Block, Cell, Edge, Paragraph, Row, Run, Table, WrittenPage } from '../../in-page/records'
+import type { Block, Cell, Edge, Kept, Paragraph, Row, Run, Table, WrittenPage } from '../../in-page/records'
 import { bookmarkOf } from './word-contents'
 import { writeLists } from './word-lists'
 import { bordersOf, fontsOf, keepApart, Looks, type Space, shading, twips } from './word-looks'
@@ -135,7 +135,7 @@ class Writer {
       if (block.kind === 'paragraph') return this.paragraph(block)
       const previous = blocks[i - 1]
       const gap = previous?.kind === 'paragraph' ? 0 : Math.max(previous ? 1 : 0, block.top - (previous?.bottom ?? top))
-      return (gap >= 1 ? filler(gap) : '') + this.table(block)
+      return (gap >= 1 ? filler(gap, previous) : '') + this.table(block)
     })
     return written.join('') + (blocks.at(-1)?.kind === 'paragraph' ? '' : end)
   }
@@ -195,16 +195,22 @@ class Writer {
     )
   }
 
-  private row({ cells, height, isHead }: Row, edges: readonly number[]): string {
+  private row(row: Row, edges: readonly number[]): string {
+    const { cells, height, isHead, isWhole } = row
     const { size, margins } = this.page
     const lines = cells.map(({ borders }) => (borders.top?.width ?? 0) + (borders.bottom?.width ?? 0))
     const most = size.height - margins.top - margins.bottom - Math.max(...lines) - 6 // else an empty page would follow
     const least = height > 0 && el('w:trHeight', { 'w:val': twips(Math.min(height, most)), 'w:hRule': 'atLeast' })
-    const look = wrap('w:trPr', height < most / 3 && '<w:cantSplit/>', least, isHead && '<w:tblHeader/>')
-    return wrap('w:tr', look, ...cells.map(cell => this.cell(cell, edges)))
+    const look = wrap(
+      'w:trPr',
+      height < (isWhole ? most : most / 3) && '<w:cantSplit/>',
+      least,
+      isHead && '<w:tblHeader/>',
+    )
+    return wrap('w:tr', look, ...cells.map(cell => this.cell(cell, edges, filler(1, row))))
   }
 
-  private cell(cell: Cell, edges: readonly number[]): string {
+  private cell(cell: Cell, edges: readonly number[], end: string): string {
     const { left, right, span, shade, borders, padding, align, blocks } = cell
     const columns = edgeAt(right, edges) - edgeAt(left, edges)
     const drawn = bordersOf(borders)
@@ -221,7 +227,7 @@ class Writer {
       wrap('w:tcMar', ...free),
       el('w:vAlign', { 'w:val': align }),
     )
-    return wrap('w:tc', look, this.blocks(blocks, topOf(cell)))
+    return wrap('w:tc', look, this.blocks(blocks, topOf(cell), end))
   }
 
   private picture(index: number): string {
@@ -260,9 +266,9 @@ function watermark({ text, look }: Run, { width, height, turned }: NonNullable<R
 const fieldMark = (kind: string) => wrap('w:r', el('w:fldChar', { 'w:fldCharType': kind }))
 
 /** A paragraph that only keeps a distance. */
-function filler(height: number, section = ''): string {
+function filler(height: number, { withNext }: Kept = {}, section = ''): string {
   const spacing = el('w:spacing', { 'w:before': 0, 'w:after': 0, 'w:line': twips(height), 'w:lineRule': 'exact' })
-  return wrap('w:p', wrap('w:pPr', spacing, '<w:rPr><w:sz w:val="2"/></w:rPr>', section))
+  return wrap('w:p', wrap('w:pPr', withNext && '<w:keepNext/>', spacing, '<w:rPr><w:sz w:val="2"/></w:rPr>', section))
 }
 
 /** Where the columns of a table begin and end, in all its rows. */
@@ -301,7 +307,7 @@ function sectionsOf(page: WrittenPage, writer: Writer): string[] {
       i === 0 ? top : (blocks[0]?.top ?? 0),
       isLast && !isFull ? '<w:p/>' : undefined,
     )
-    return written + (isLast ? section : filler(1, section))
+    return written + (isLast ? section : filler(1, {}, section))
   })
 }
 

@@ -9,7 +9,7 @@ import { documentText } from '../../disk/document-text'
 import { largestText, readForModel } from '../../disk/guarded-file'
 import { lookAtPdf } from '../../pages/look'
 import { pageSource } from '../../pages/page-source'
-import { printFile } from '../../pages/print'
+import { pageOf, printFile } from '../../pages/print'
 import { wordFile } from '../../pages/word-file'
 import { workOnFile } from '../../work-on-file'
 import type { FileToRead } from '../read-file'
@@ -23,7 +23,9 @@ export async function readDocument(file: FileToRead): Promise<ToolResult> {
   if (isSeen && kind === 'pdf') return lookAtPdf(path, args, context)
   const html = await pageSource(path, context.backupDir)
   if (html !== null) {
-    if (isSeen && kind === 'docx') return lookAtPdf(path, args, context, await wordFile({ html, path }, context))
+    if (isSeen && kind === 'docx') {
+      return lookAtPdf(path, args, context, await wordFile(await pageOf(html, path), context))
+    }
     const source = `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`
     return partOf(path, source, args, wordsIn(path, html))
   }
