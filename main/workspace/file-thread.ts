@@ -1,6 +1,6 @@
 /** What is done with the contents of files. Nobody knows who made them, so that all of it runs in a thread. */
 
-import { acceptedWord, doWorkbookWork, toldBesideText, toldFormulas, wordBytes } from '../documents'
+import { acceptedWord, doWorkbookWork, toldBesideText, toldCharts, toldFormulas, wordBytes } from '../documents'
 import { workOn } from '../shell/work-on'
 import { checkJsonText } from './checks/check-json'
 import { scriptForm } from './checks/script-form'
@@ -26,6 +26,7 @@ const works = {
   searchFolders,
   searchText,
   toldBesideText,
+  toldCharts,
   toldFormulas,
   withoutEdit,
   wordBytes,

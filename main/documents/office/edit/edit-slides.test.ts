@@ -52,9 +52,27 @@ test("a word on the user's own slides changes, and nothing else", async () => {
   expect(text()).toBe('--- 幻灯片 1 ---\nThanks\n\n--- 幻灯片 2 ---\nThanks')
 })
 
+const row = (...cells: string[]) =>
+  `<a:tr h="9">${cells.map(text => `<a:tc><a:txBody>${paragraph(text)}</a:txBody></a:tc>`).join('')}</a:tr>`
+
+test.each([
+  ['as many lines', 'Year|2026|2027||Pupils|180|195||May 2027;Ann;'],
+  ['a row and a line more', 'Year|2026|2027||Pupils|180|195||Staff|14|16||May 2027/Not final;Ann;'],
+  ['a row less', 'Pupils|180|195||May 2027;Ann;'],
+  ['a line below the table', 'Year|2026|2027||Pupils|180|195||Not final/May 2027;Ann;'],
+])("next year's figures on a slide stay in their cells: %s", async (_, next) => {
+  const table = `<a:tbl>${row('Year', '2025', '2026')}${row('Pupils', '160', '180')}</a:tbl>`
+  const boxes = ['May 2026', 'Ann'].map(text => `<p:txBody>${paragraph(text)}</p:txBody>`)
+  const { edit, part } = workOn(deck(table + boxes.join(''), paragraph('Thanks')))
+  await edit('Year\n2025\n2026\nPupils\n160\n180\nMay 2026\nAnn', next.match(/[^|/;]+/g)?.join('\n') ?? '')
+  const shown = part('ppt/a.xml')
+    .replace(/<\/a:p>(?=<a:p>)/g, '/')
+    .replace(/<\/a:t[cr]>/g, '|')
+    .replace(/<\/p:txBody>/g, ';')
+  expect(shown.replace(/<[^<>]*>/g, '').trim()).toBe(next)
+})
+
 test('rows come and go in a table on a slide, and a cell gets lines', async () => {
-  const row = (...cells: string[]) =>
-    `<a:tr h="9">${cells.map(text => `<a:tc><a:txBody>${paragraph(text)}</a:txBody></a:tc>`).join('')}</a:tr>`
   const { edit, part } = workOn(deck(`<a:tbl>${row('Item', 'Price')}${row('Gas', '50')}</a:tbl>`, paragraph('Thanks')))
   await edit('Item\nPrice', 'Item\nPrice\nRent\n800\nFood\n90')
   await edit('Gas\n50', 'Gas\n55\nPower\n70')
@@ -68,6 +86,22 @@ test('rows come and go in a table on a slide, and a cell gets lines', async () =
     .replace(/<\/a:t[cr]>/g, '|')
     .replace(/<[^<>]*>/g, '')
   expect(words.trim()).toBe('Item|Price||Milk|9||Rent|8||Bread|800||Oil|55||Power|70a month||')
+})
+
+test('the charts of a deck are told above its text', async () => {
+  const values = (name: string, ...values: (string | number)[]) =>
+    `<c:${name}>${values.map((value, i) => `<c:pt idx="${i}"><c:v>${value}</c:v></c:pt>`).join('')}</c:${name}>`
+  const pupils = `<c:ser>${values('tx', 'Pupils')}${values('cat', 2025, 2026)}${values('val', 160, 180)}</c:ser>`
+  const parts = {
+    'ppt/_rels/b.xml.rels': links('chart', 'c.xml'),
+    'ppt/c.xml': `<c:chartSpace><c:chart><c:title>${paragraph('Our ', 'school')}</c:title>${pupils}</c:chart></c:chartSpace>`,
+  }
+  const added = Object.entries(parts).map(([name, text]) => [name, strToU8(text)])
+  const file = zipSync({ ...unzipSync(deck(paragraph('One'), paragraph('Two'))), ...Object.fromEntries(added) })
+  const { text } = await new Workspace({ 'a.pptx': file }).run('read_file', { path: 'a.pptx' })
+  expect(text).toContain(
+    `\n[Charts, which edit_file can't change: slide 2 "Our school" (Pupils: 2025 160, 2026 180)]\n\n`,
+  )
 })
 
 test('what leads to a slide goes with it, and a moved one joins the section of its neighbour', async () => {

@@ -31,12 +31,8 @@ export class SlidesText {
     const file = await OfficePackage.open(bytes).catch(() => null)
     const main = (await file?.linksOf(''))?.find(({ kind }) => kind === 'officeDocument')?.part
     if (!file || !main) return null
-    const links = await file.linksOf(main)
-    const listed = [...(await file.text(main)).matchAll(/<p:sldId\s([^>]*)>/g)].map(([, attributes = '']) =>
-      links.find(({ id }) => id === attributeOf(attributes, 'r:id')),
-    )
     const slides: Slide[] = []
-    for (const part of new Set(listed.flatMap(link => link?.part ?? []))) {
+    for (const part of await slideParts(file, main)) {
       const [xml, notes] = [await file.text(part), await notesOf(file, part)]
       const isPlain = !/<p:(?:pic|graphicFrame)\b/.test(xml)
       slides.push({ part, isPlain, lines: slideLines(xml), notes: slideLines(notes.shape) })
@@ -119,6 +115,15 @@ export class SlidesText {
 }
 
 const isEqual = (one: readonly string[], other: readonly string[]) => one.join('\n') === other.join('\n')
+
+/** In the order in which they are read. `main` lists them. */
+export async function slideParts(file: OfficePackage, main: string): Promise<Set<string>> {
+  const links = await file.linksOf(main)
+  const listed = [...(await file.text(main)).matchAll(/<p:sldId\s([^>]*)>/g)].map(([, attributes = '']) =>
+    links.find(({ id }) => id === attributeOf(attributes, 'r:id')),
+  )
+  return new Set(listed.flatMap(link => link?.part ?? []))
+}
 
 /** With what its words have from elsewhere in the file. */
 async function changedSlide(file: OfficePackage, slide: string, before: string, after: string): Promise<ChangedSlide> {

@@ -186,6 +186,17 @@ test('what is written above a text looks like it, not like the list before it', 
   expect(bodyOf(readFileSync(space.path('a.docx'))).replaceAll(' xml:space="preserve"', '')).toContain(lines.join(''))
 })
 
+test("next year's figures stay in the cells of a Word file when a line comes below", async () => {
+  const p = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const row = (...cells: string[]) =>
+    `<w:tbl><w:tr>${cells.map(cell => `<w:tc>${p(cell)}</w:tc>`).join('')}</w:tr></w:tbl>`
+  const space = new Workspace({ 'a.docx': wordFile(`<w:body>${row('Pupils', '160', '180')}${p('May 2026')}</w:body>`) })
+  const [old_string, new_string] = ['Pupils\n160\n180\nMay 2026', 'Pupils\n180\n195\nMay 2027\nNot final']
+  await space.run('edit_file', { path: 'a.docx', old_string, new_string })
+  const body = bodyOf(readFileSync(space.path('a.docx'))).replaceAll(' xml:space="preserve"', '')
+  expect(body).toContain(row('Pupils', '180', '195') + p('May 2027') + p('Not final'))
+})
+
 test.each([
   ['one changes and one comes', 'Boat\n€ 12', 'Museum\n€ 14\n11:00\nBike\n€ 12', 'Boat|', 'Museum|€ 14|\n11:00|Bike|'],
   ['the new one ends alike', '14:00\nTea\n–', '13:00\nCake\n–\n16:00\nTea\n–', '14:00|', '13:00|Cake|–|\n16:00|'],

@@ -1,6 +1,7 @@
 /** Which lines of a text stay, change, go and come. */
 
 import { lineRuns } from '../../../../shared/edits/line-runs'
+import { leastFates } from './least-fates'
 import { likestIn } from './text-pieces'
 import { isTable } from './word-tables'
 
@@ -34,8 +35,11 @@ export function fatesOf(
   kept?: Kept,
   blocks?: ReadonlySet<number>,
 ) {
-  if (texts.length !== next.length || next.some(isTable)) return comparedFates(texts, next, rows, kept, blocks)
-  return next.map((text): Fate => ({ next: text, above: [], added: [] }))
+  const hasTables = next.some(isTable)
+  if (texts.length === next.length && !hasTables)
+    return next.map((text): Fate => ({ next: text, above: [], added: [] }))
+  const least = hasTables ? null : leastFates(texts, next, rows ?? [], blocks !== undefined)
+  return least ?? comparedFates(texts, next, rows, kept, blocks)
 }
 
 /** What comes in the place of lines is a change of them, unless it is quite another text. */

@@ -3,7 +3,7 @@ import { escapeXml } from '../../../../shared/office/write-xml'
 import type { TagPlace } from '../../../../shared/office/xml'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { comparedFates, type Fate, type TableRow } from './line-fates'
+import { comparedFates, type Fate, fatesOf, type TableRow } from './line-fates'
 import { assertSigns, changed, rewritten } from './text-pieces'
 
 /** A paragraph's text up to a line break, or to its end. */
@@ -27,6 +27,7 @@ interface Paragraph {
   rows: Row[]
   /** Where all that is written in the shape begins. */
   body: number
+  isInCell: boolean
   /** What the shape is for, such as `<p:ph type="title"/>`. Empty for one that isn't from the layout. */
   role: string
 }
@@ -70,14 +71,14 @@ export function withSlideLines(given: string, next: readonly string[], isCopy = 
 function withTableRows(xml: string, next: readonly string[]): { xml: string; fates: Fate[] } {
   const lines = writtenRows(paragraphsIn(xml))
   const rows = tableRows(xml, lines)
-  const fates = comparedFates(textsOf(lines), next, rows)
+  const fates = fatesOf(textsOf(lines), next, rows)
   let made = xml
   for (const { start, end, cells, place } of rows.reverse()) {
+    const row = xml.slice(place.start, place.end)
     const [first, last] = [fates[start] as Fate, fates[end - 1] as Fate]
-    const isGone = fates.slice(start, end).every(({ next }) => next === undefined)
+    const isGone = !reachesOut.test(row) && fates.slice(start, end).every(({ next }) => next === undefined)
     const addRows = (texts: string[], line: number, at: number) => {
-      if (texts.length === 0 || texts.length % cells > 0) return
-      const row = xml.slice(place.start, place.end)
+      if (texts.length === 0 || cells === 0 || texts.length % cells > 0) return
       const copy = row.replace(/<a:extLst>(?:(?!<a:extLst>).)*<\/a:extLst>(?=\s*<\/a:tr>)/s, '') // its own number
       made = made.slice(0, at) + copy.repeat(texts.length / cells) + made.slice(at)
       fates.splice(line, 0, ...texts.splice(0).map(next => ({ next, above: [], added: [] })))
@@ -86,7 +87,7 @@ function withTableRows(xml: string, next: readonly string[]): { xml: string; fat
     const others = isGone ? made.slice(0, place.start) + made.slice(place.end) : ''
     if (hasRows(others, place.start)) {
       made = others
-      fates.splice(start, cells)
+      fates.splice(start, end - start)
     }
     addRows(first.above, start, place.start)
   }
@@ -99,7 +100,10 @@ function hasRows(xml: string, at: number): boolean {
   return /<a:tr[\s>]/.test(xml.slice(start, xml.indexOf('</a:tbl>', start)))
 }
 
-/** The rows in which each cell has a line, and none reaches into others. */
+/** Whether cells of a row reach into others. */
+const reachesOut = / (?:rowSpan|vMerge)=/
+
+/** `cells` is 0 where new rows can't be like it: it reaches into others, or hasn't one line in each cell. */
 function tableRows(xml: string, lines: readonly Row[]): (TableRow & { place: TagPlace })[] {
   const rows: (TableRow & { place: TagPlace })[] = []
   let line = 0
@@ -112,8 +116,8 @@ function tableRows(xml: string, lines: readonly Row[]): (TableRow & { place: Tag
     if (to < index) break
     const [start, end, markup] = [pass(index), pass(to), xml.slice(index, to)]
     const cells = markup.split('</a:tc>').length - 1
-    if (cells > 1 && end - start === cells && !/ (?:rowSpan|vMerge)=/.test(markup))
-      rows.push({ start, end, cells, place: { start: index, end: to } })
+    const isModel = cells > 1 && end - start === cells && !reachesOut.test(markup)
+    if (end > start) rows.push({ start, end, cells: isModel ? cells : 0, place: { start: index, end: to } })
   }
   return rows
 }
@@ -132,16 +136,16 @@ const breakPattern = new RegExp(element('a:br'), 's')
 
 function paragraphsIn(xml: string): Paragraph[] {
   const paragraphs: Paragraph[] = []
-  let [body, role] = [0, '']
+  let [body, isInCell, role] = [0, false, '']
   for (const { index: start, 0: markup, 1: opening, 2: content = '' } of xml.matchAll(textPattern)) {
-    if (/^<[pa]:txBody/.test(markup)) body = start
+    if (/^<[pa]:txBody/.test(markup)) [body, isInCell] = [start, markup.startsWith('<a:')]
     else if (/^<p:(?:nv|ph)/.test(markup)) role = markup.startsWith('<p:ph') ? markup : ''
     if (opening === undefined) continue
     const settings = settingsPattern.exec(content)?.[0] ?? ''
     const end = content.lastIndexOf('<a:endParaRPr')
     const text = content.slice(settings.length, end < 0 ? undefined : end)
     const tail = `${end < 0 ? '' : content.slice(end)}</a:p>`
-    const paragraph: Paragraph = { start, markup, head: opening + settings, tail, rows: [], body, role }
+    const paragraph: Paragraph = { start, markup, head: opening + settings, tail, rows: [], body, isInCell, role }
     paragraph.rows = text.split(breakPattern).map(markup => {
       const text = textOf(piecesIn(markup))
       return { markup, text, next: text, before: [], after: [], paragraph }
@@ -175,13 +179,16 @@ function add(
   paragraphs: readonly Paragraph[],
 ): void {
   const rowsIn = (body: number) => writtenRows(paragraphs.filter(one => one.body === body))
-  // What comes below a title begins the list.
-  const endsTitle =
+  // What comes below a title or a table begins the text there.
+  const isBelow =
     last &&
     last.paragraph.body !== next?.paragraph.body &&
+    !next?.paragraph.isInCell &&
     (titleRole.test(last.paragraph.role) ||
-      (next && rowsIn(last.paragraph.body).length === 1 && rowsIn(next.paragraph.body).length > 1))
-  if (last && !endsTitle) last.after.push(...lines)
+      (next &&
+        (last.paragraph.isInCell ||
+          (rowsIn(last.paragraph.body).length === 1 && rowsIn(next.paragraph.body).length > 1))))
+  if (last && !isBelow) last.after.push(...lines)
   else if (next) next.before.push(...lines)
   else {
     const isFree = ({ role, body }: Paragraph) =>

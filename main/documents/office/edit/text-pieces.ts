@@ -14,7 +14,7 @@ export function isMostlyOf(text: string, words: ReadonlySet<string>): boolean {
 }
 
 /** A date is like another one. */
-const wordsLike = (text: string) => new Set(spokenWords(text.toLowerCase().replace(/\d+/g, '0')))
+export const wordsLike = (text: string) => new Set(spokenWords(text.toLowerCase().replace(/\d+/g, '0')))
 
 /** A word in more lines than these doesn't tell them apart. */
 const manyLines = 200

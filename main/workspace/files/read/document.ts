@@ -48,10 +48,11 @@ async function printOf({ path, context }: FileToRead) {
 }
 
 async function withRules(part: ToolResult, { path, context }: FileToRead): Promise<ToolResult> {
-  if (fileKind(path) !== 'xlsx') return part
+  const kind = fileKind(path)
+  if (kind !== 'xlsx' && kind !== 'pptx') return part
   const bytes = await readForModel(path, context, largestText)
-  const beside = await workOnFile('toldBesideText', bytes, context.signal)
-  const told = [noteOnTextNumbers(part.text), beside].filter(Boolean).join('. ')
+  const beside = await workOnFile(kind === 'xlsx' ? 'toldBesideText' : 'toldCharts', bytes, context.signal)
+  const told = [kind === 'xlsx' && noteOnTextNumbers(part.text), beside].filter(Boolean).join('. ')
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
 }
 

@@ -1,0 +1,89 @@
+import type { Fate, TableRow } from './line-fates'
+import { wordsLike } from './text-pieces'
+
+/** What it costs that a line comes or goes. One that becomes quite another text costs 1. */
+const gap = 1.2
+/** What it costs more in a table where that is no whole row. */
+const brokenRow = 0.9
+/** From here on, a line has become another one: it has less than half of its words. */
+const another = 0.6
+
+/** Line pairs that are compared at most. More would take time that the user feels. */
+const mostPairs = 250_000
+
+/** How many old lines go or change, how many new ones stand there, and what that and all below it cost. */
+type Step = [gone: number, come: number, cost: number]
+
+/**
+ * As few lines as possible come or go, and in tables as whole rows. All others are the same ones with other words: this
+ * year's amounts may be those that stood one column further on. Null where that takes too long, and for `onlyRows` where
+ * no table is changed, or the text beside it becomes another one.
+ */
+export function leastFates(
+  texts: readonly string[],
+  next: readonly string[],
+  rows: readonly TableRow[],
+  onlyRows: boolean,
+): Fate[] | null {
+  const rowOf = new Map(rows.flatMap(row => texts.slice(row.start, row.end).map((_, i) => [row.start + i, row])))
+  const shorter = Math.min(texts.length, next.length)
+  let [start, end] = [0, texts.length]
+  const more = next.length - end
+  while (start < shorter && texts[start] === next[start]) start++
+  while (end > start && end + more > start && texts[end - 1] === next[end + more - 1]) end--
+  const [first, last] = [rowOf.get(start), rowOf.get(end - 1)]
+  if (onlyRows && (start === end || !rows.some(row => row.start < end && row.end > start))) return null
+  start = first?.start ?? start
+  end = Math.max(end, last?.end ?? 0)
+  const nextEnd = end + more
+  const width = nextEnd - start + 1
+  if ((end - start) * width > mostPairs) return null
+
+  const [before, after] = [texts.slice(start, end).map(wordsLike), next.slice(start, nextEnd).map(wordsLike)]
+  const difference = (i: number, j: number) => {
+    if (texts[i] === next[j]) return 0
+    const [one, other] = [before[i - start] ?? new Set(), after[j - start] ?? new Set()]
+    const shared = [...one].filter(word => other.has(word)).length
+    return 1 - (0.9 * shared) / Math.max(one.size, other.size, 1)
+  }
+  const steps = new Map<number, Step>()
+  const stepAt = (i: number, j: number) => steps.get((i - start) * width + j - start) ?? [0, 0, Infinity]
+  for (let i = end; i >= start; i--) {
+    const [row, above] = [rowOf.get(i), rowOf.get(i - 1)]
+    const isInRow = row !== undefined && row === above
+    const cells = isInRow ? 0 : above?.cells || row?.cells || 0
+    const isInTable = above && (row || i === texts.length)
+    for (let j = nextEnd; j >= start; j--) {
+      let best: Step = [0, 0, i === end && j === nextEnd ? 0 : Infinity]
+      const take = (gone: number, come: number, own: number) => {
+        const cost = i + gone > end || j + come > nextEnd ? Infinity : own + stepAt(i + gone, j + come)[2]
+        if (cost < best[2]) best = [gone, come, cost]
+      }
+      if (i < end && j < nextEnd) take(1, 1, difference(i, j))
+      if (row?.start === i) take(row.end - i, 0, gap * (row.end - i))
+      if (cells > 0) take(0, cells, gap * cells)
+      take(1, 0, gap + (row ? brokenRow : 0))
+      take(0, 1, gap + (isInTable ? brokenRow : 0))
+      steps.set((i - start) * width + j - start, best)
+    }
+  }
+
+  const fates: Fate[] = texts.map((text, i) => ({
+    next: i < start || i >= end ? text : undefined,
+    above: [],
+    added: [],
+  }))
+  for (let [i, j] = [start, start]; i < end || j < nextEnd; ) {
+    const [gone, come] = stepAt(i, j)
+    const [fate, above] = [fates[i], fates[i - 1]]
+    // A table takes whole rows. Other lines belong to the text beside it.
+    const isOfAbove = come > 1 ? rowOf.get(i - 1)?.cells : !rowOf.has(i - 1) || rowOf.has(i)
+    if (onlyRows && gone > 0 && come > 0 && !rowOf.has(i) && difference(i, j) > another) return null
+    if (gone > 0 && come > 0 && fate) fate.next = next[j]
+    else if (above && (isOfAbove || !fate)) above.added.push(...next.slice(j, j + come))
+    else fate?.above.push(...next.slice(j, j + come))
+    i += gone
+    j += come
+  }
+  return fates
+}
