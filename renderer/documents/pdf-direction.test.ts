@@ -25,3 +25,12 @@ test.each([
 ])('a line of a PDF is read in its order: %s', (_name, drawn, text) => {
   expect(read(...drawn)).toBe(text)
 })
+
+test('quotation marks of another typeface stand in the gaps that a Chinese line has for them', () => {
+  const word = (str: string, x: number, width: number) => ({
+    ...{ str, width, transform: [10, 0, 0, 10, x, 0], height: 10, hasEOL: false },
+  })
+  const drawn = [word('“', 40, 5), word(' ', 45, 40), word('”', 85, 5), word('价格为 建议零售 价格 供参考', 10, 135)]
+  const text = inReadingOrder(drawn).map(({ str }) => str)
+  expect(text.join('')).toBe('价格为“建议零售”价格 供参考')
+})

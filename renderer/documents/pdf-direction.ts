@@ -13,7 +13,8 @@ export function inReadingOrder<Item extends Word>(items: Item[]): Item[] {
 function readLine<Item extends Word>(line: Item[]): Item[] {
   if (!isLevel(line)) return line
   // The reader also sees spaces where a line goes on further left. The gaps tell better where words end.
-  const words = line.filter(({ str }) => str.trim())
+  const drawn = line.filter(({ str }) => str.trim())
+  const words = drawn.flatMap(word => inPieces(word, drawn))
   const hasLeftward = words.some(({ str }) => leftward.test(str))
   const read = hasLeftward ? readLeftwards(words) : byPlace(words)
   if (!hasLeftward && read.every((word, i) => word === words[i])) return line
@@ -23,6 +24,28 @@ function readLine<Item extends Word>(line: Item[]): Item[] {
     hasEOL: i === read.length - 1 && line.at(-1)?.hasEOL === true,
   }))
 }
+
+/** A Chinese line leaves gaps for signs of another typeface, such as “ and ”. Where one stands there, it is cut. */
+function inPieces<Item extends Word>(word: Item, words: readonly Item[]): Item[] {
+  if (word.str.search(chinese) < 0) return [word]
+  const lengthOf = (text: string) => text.replace(chinese, '  ').length
+  const unit = word.width / lengthOf(word.str)
+  const isFilled = (place: number) =>
+    words.some(one => one !== word && Math.abs(leftOf(one) + one.width / 2 - place) < one.width / 2)
+  const pieces: Item[] = []
+  let left = leftOf(word)
+  for (const str of word.str.split(' ')) {
+    const width = unit * lengthOf(str)
+    const last = pieces.at(-1)
+    if (last && !isFilled(left - unit / 2)) {
+      pieces[pieces.length - 1] = { ...last, str: `${last.str} ${str}`, width: left + width - leftOf(last) }
+    } else pieces.push({ ...word, str, width, transform: word.transform.with(4, left) })
+    left += width + unit
+  }
+  return pieces.length > 1 ? pieces : [word]
+}
+
+const chinese = /[\u2e80-\uffef]/g
 
 /** A word goes before those at its height that begin right of its middle, unless its place is taken: slides draw over words. */
 function byPlace<Item extends Word>(words: Item[]): Item[] {

@@ -20,7 +20,7 @@ export interface WrittenCell {
 const number = new RegExp(
   `^(?!\\+\\d{6})([-+−]?)((?:${currency} ?)?)(-?)((?:0|[1-9]\\d{0,14}|[1-9]\\d{0,2}(?:,\\d{3})+|(?=\\.))(?:\\.(\\d{1,10}))?)(%?)((?: ?${currency})?)$`,
 )
-const day = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{2})(?::\d{2})?)?$/
+const day = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{2})(?::(\d{2}))?)?$/
 const clock = /^([01]?\d|2[0-3]):([0-5]\d)$/
 
 /** What a text in a cell means, as if it were typed there. `names`: what the workbook has a name for. */
@@ -42,11 +42,13 @@ export function cellOf(written: string, names?: Names): WrittenCell {
   if (hours)
     return { format: hours.length > 1 ? 'hh:mm' : 'h:mm', value: String((Number(hours) * 60 + Number(minutes)) / 1440) }
   const date = day.exec(text)
-  const [year = 0, month = 0, date1 = 0, hour = 0, minute = 0] = (date ?? []).slice(1).map(part => Number(part ?? 0))
+  const [year = 0, month = 0, date1 = 0, hour = 0, minute = 0, second = 0] = (date ?? [])
+    .slice(1)
+    .map(part => Number(part ?? 0))
   if (!date || year < 1901 || new Date(Date.UTC(year, month - 1, date1)).getUTCMonth() !== month - 1)
     return { value: text }
-  const value = String(dayOf(year, month, date1) + (hour * 60 + minute) / 1440)
-  return { format: date[4] ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd', value }
+  const value = String(dayOf(year, month, date1) + (hour * 3600 + minute * 60 + second) / 86_400)
+  return { format: `yyyy-mm-dd${date[4] ? ' hh:mm' : ''}${date[6] ? ':ss' : ''}`, value }
 }
 
 /** Excel opens no file with a broken formula. */

@@ -39,7 +39,7 @@ function read(text: string, isDayFirst: boolean): WrittenDate | undefined {
   if (sign === '.' && !isDayFirst) return
   const [day, month] = isDayFirst ? [first, second] : [second, first]
   const [d, m] = first.length + second.length === 4 ? ['dd', 'mm'] : ['d', 'm']
-  const format = `${isDayFirst ? d + sign + m : m + sign + d}${sign}yyyy${time && ' hh:mm'}`
+  const format = `${isDayFirst ? d + sign + m : m + sign + d}${sign}yyyy${time && (/:.*:/.test(time) ? ' hh:mm:ss' : ' hh:mm')}`
   return dateOf(year, month, day, time, format)
 }
 
