@@ -108,6 +108,20 @@ export class OfficePackage {
     if (relationships) this.setRelationships(part, relationships)
   }
 
+  /** With another text. What only the old one named goes, such as a photo that somebody has taken out. */
+  async rewrite(part: string, xml: string): Promise<void> {
+    const [before, after] = [idsIn(await this.text(part)), idsIn(xml)]
+    this.putXml(part, xml)
+    const links = await this.linksOf(part)
+    const kept = links.filter(({ id }) => after.has(id) || !before.has(id))
+    if (kept.length === links.length) return
+    this.setRelationships(part, kept)
+    const root = await this.linksOf('')
+    const shown = root.filter(({ kind }) => kind !== 'thumbnail') // it shows the first page as it was
+    this.setRelationships('', shown)
+    await this.dropOrphans()
+  }
+
   setRelationships(part: string, relationships: readonly Relationship[]): void {
     const written = relationships.map(({ id, type, target, external }) =>
       el('Relationship', { Id: id, Type: type, Target: target, TargetMode: external && 'External' }),
@@ -195,6 +209,9 @@ export function relationship(id: string, type: string, from: string, to: string)
     target: posix.relative(posix.dirname(`/${from}`), `/${to}`),
   }
 }
+
+/** Of relationships, as a text names them. */
+const idsIn = (xml: string) => new Set(Array.from(xml.matchAll(/\sr:\w+="([^"]*)"/g), ([, id]) => id))
 
 const extensionOf = (part: string) => part.slice(part.lastIndexOf('.') + 1).toLowerCase()
 

@@ -33,15 +33,16 @@ async function clean(file: OfficePackage, part: string, acceptsChanges: boolean,
     const accepted = acceptsChanges ? withChanges(xml) : xml
     if (accepted !== xml) changes += xml.match(change)?.length || 1 // it may be only the end of a paragraph
     comments += xml.match(/<w:commentReference\s/g)?.length ?? 0
-    file.putXml(name, dropsComments ? withoutComments(accepted) : accepted)
+    await file.rewrite(name, dropsComments ? withoutComments(accepted) : accepted)
   }
   const settings = acceptsChanges && links.find(({ kind }) => kind === 'settings')?.part
   // Else Word would go on noting what its reader types.
   if (settings) file.putXml(settings, (await file.text(settings)).replace(/<w:trackRevisions(?:\s[^<>]*)?\/>/g, ''))
   if (dropsComments) {
+    const left = await file.linksOf(part)
     file.setRelationships(
       part,
-      links.filter(({ kind }) => !/^(?:comments\w*|people)$/.test(kind)),
+      left.filter(({ kind }) => !/^(?:comments\w*|people)$/.test(kind)),
     )
     await file.dropOrphans()
   }

@@ -135,13 +135,13 @@ export class WordText {
     for (const rule of looks) look.apply(rule)
     const made = withMargins(`${look}`, margins)
     this.isUnseen = changedLooks(body.xml, made) > fewLooks
-    file.putXml(body.name, made)
+    await file.rewrite(body.name, made)
     for (const [i, beside] of this.besides.entries()) {
       for (const [part, text] of withLines(beside, (besides[i] ?? '').split('\n'))) {
         if (text === part.text) continue
         const bold = new BoldWords(text, this.text)
         const filled = withFilledControls(part.withWords(bold.text, revisions), part.xml)
-        file.putXml(part.name, bold.markedIn(filled, bold.text, revisions))
+        await file.rewrite(part.name, bold.markedIn(filled, bold.text, revisions))
       }
     }
     this.cleaned = await cleanWord(file, body.name, orders)
