@@ -173,16 +173,18 @@ test.each([
   )
 })
 
-test('what is written above a text looks like it, not like the list before it', async () => {
-  const point = (text: string) =>
-    `<w:p><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
-  const text = (text: string) => `<w:p>${text && `<w:r><w:t>${text}</w:t></w:r>`}</w:p>`
-  const space = new Workspace({ 'a.docx': wordFile(`<w:body>${point('Tea')}${text('Bring it all.')}</w:body>`) })
+test('a new line looks like the text that it is written above, or like the list in which it stands', async () => {
+  const line = (look: string) => (text: string) =>
+    `<w:p>${look && `<w:pPr>${look}</w:pPr>`}${text && `<w:r><w:t>${text}</w:t></w:r>`}</w:p>`
+  const [title, point, plain] = ['<w:outlineLvl w:val="0"/>', '<w:numPr><w:numId w:val="1"/></w:numPr>', ''].map(line)
+  const file = wordFile(`<w:body>${title?.('Picnic')}${point?.('Tea')}${plain?.('Bring it all.')}</w:body>`)
+  const space = new Workspace({ 'a.docx': file })
   const edit = (old_string: string, new_string: string) =>
     space.run('edit_file', { path: 'a.docx', old_string, new_string })
   await edit('Bring it all.', 'Be there at eight.\n\nBring it all.')
-  await edit('Tea', 'Milk\nTea\nCake')
-  const lines = [...['Milk', 'Tea', 'Cake'].map(point), ...['Be there at eight.', '', 'Bring it all.'].map(text)]
+  await edit('Tea', 'Milk\nTea\nCake\nOne large blanket')
+  const points = ['Milk', 'Tea', 'Cake', 'One large blanket'].map(text => point?.(text))
+  const lines = [...points, ...['Be there at eight.', '', 'Bring it all.'].map(text => plain?.(text))]
   expect(bodyOf(readFileSync(space.path('a.docx'))).replaceAll(' xml:space="preserve"', '')).toContain(lines.join(''))
 })
 

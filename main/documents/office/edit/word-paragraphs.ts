@@ -363,8 +363,7 @@ export class Paragraphs {
     const [text = '', next = ''] = texts.slice(place)
     if (!text || above.parent?.name === 'tc') return above
     // In what has sentences, titles stand above them. Other lines are those of an address.
-    const isAboveText =
-      next.length > text.length && (endsSentence.test(next) || !texts.some(one => endsSentence.test(one)))
+    const isAboveText = next.length > text.length && endsSentence.test(next)
     const isTitle = isAboveText && !isTable(text) && text.length < 60 && !/[.。!！?？;；:：,，]$/.test(text)
     const like = this.holders[(this.likest(text) ?? -1) % this.lines.length]
     if (like && like.parent === above.parent) return like
