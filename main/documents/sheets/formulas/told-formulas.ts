@@ -26,15 +26,17 @@ function shownText(cell: Cell, book: WorkbookFile | null): string {
  * there: why a sum by date is 0 is told, too.
  */
 export async function toldFormulas([bytes, before]: [Uint8Array, before?: Uint8Array]): Promise<string> {
-  const known = new Set(before && formulaLines(await bookIn(before)))
+  const known = new Set(before && formulaLines(await bookIn(before)).map(({ line }) => line))
   const book = await bookIn(bytes)
-  const told = formulaLines(book).filter(line => !known.has(line))
+  const told = formulaLines(book).filter(({ line }) => !known.has(line))
+  const main = new Set(told.toSorted((one, other) => other.cells - one.cells).slice(0, mostTold))
+  const lines = told.flatMap(formula => (main.has(formula) ? formula.line : []))
   const more = told.length > mostTold ? `; and ${told.length - mostTold} more` : ''
   const dates = told.length > 0 || !before ? textDates(book) : []
   return [
     dates.length > 0 &&
       `The dates in ${dates.join(', ')} are texts, which SUMIFS can't compare: SUMPRODUCT with DATEVALUE can`,
-    told.length > 0 && `Formulas, with the first result: ${told.slice(-mostTold).join('; ')}${more}`,
+    told.length > 0 && `Formulas, with the first result: ${lines.join('; ')}${more}`,
   ]
     .filter(Boolean)
     .join('. ')
@@ -71,7 +73,8 @@ function textDates(book: WorkbookFile | null): string[] {
   })
 }
 
-function formulaLines(book: WorkbookFile | null): string[] {
+/** With how many cells have it. */
+function formulaLines(book: WorkbookFile | null): { line: string; cells: number }[] {
   return (book?.sheets ?? []).flatMap(({ name, xml }) => {
     const groups: { column: number; from: number; to: number; text: string; result: string }[] = []
     for (const { number, cells } of xml.rows) {
@@ -86,7 +89,8 @@ function formulaLines(book: WorkbookFile | null): string[] {
     return groups.map(({ column, from, to, text, result }) => {
       const cells = cellsText({ left: column, right: column, top: from - 1, bottom: to - 1 })
       const place = (book?.sheets.length ?? 0) > 1 ? `${name}!${cells}` : cells
-      return `${place} =${ellipsize(text, 200)} → ${ellipsize(result, 60) || '?'}`
+      const line = `${place} =${ellipsize(text, 200)} → ${ellipsize(result, 60) || '?'}`
+      return { line, cells: 1 + to - from }
     })
   })
 }
