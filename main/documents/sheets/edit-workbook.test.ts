@@ -514,6 +514,36 @@ test("the user's own sheet is styled, renamed and gets another beside it", async
   expect(part('xl/charts/chart2.xml')).toMatch(/<c:v>10<(?!.*none yet).*<c:v>5</)
 })
 
+test('on paper, rows that stay in view are on each page, and a new list has lines', async () => {
+  const space = new Workspace({ 'bills.xlsx': workbook })
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  const read = (path: string) => {
+    const parts = unzipSync(readFileSync(space.path(path)))
+    const book = strFromU8(parts['xl/workbook.xml'] ?? new Uint8Array())
+    const repeated = [...book.matchAll(/"_xlnm\.Print_Titles" localSheetId="(\d)">(.*?)</g)]
+    const lined = Object.keys(parts).filter(name =>
+      strFromU8(parts[name] ?? new Uint8Array()).includes('gridLines="1"'),
+    )
+    return [repeated.map(([, sheet, rows]) => `${sheet} ${rows?.replaceAll('&apos;', '')}`), lined]
+  }
+  const edit = async (path: string, old_string: string, new_string: string) =>
+    expect((await space.run('edit_file', { path, old_string, new_string })).ok).toBe(true)
+
+  const content =
+    '--- A ---\nPills\nName,Price\nOne,1\n--- B ---\nsheet {freeze: B4}\nA1:B2 {border: thin}\nName,Price\nOne,1\n--- C ---\nNote'
+  await space.run('write_file', { path: 'new.xlsx', content })
+  const lined = ['xl/worksheets/sheet1.xml', 'xl/worksheets/sheet3.xml']
+  expect(read('new.xlsx')).toEqual([['0 A!$1:$2', '1 B!$1:$3'], lined])
+  await edit('new.xlsx', '--- 工作表：A ---\nPills', '--- 工作表：Old ones ---\nPills\nof 2026')
+  expect(read('new.xlsx')).toEqual([['0 Old ones!$1:$3', '1 B!$1:$3'], lined])
+
+  await edit('bills.xlsx', 'Bills ---', 'Bills ---\nA2 {bold}')
+  expect(read('bills.xlsx')).toEqual([[], []])
+  await edit('bills.xlsx', 'Bills ---', 'Bills ---\nsheet {freeze: A3}')
+  await edit('bills.xlsx', 'Bills ---', 'Bills ---\nsheet {freeze: A2}') // what is chosen for paper stays
+  expect(read('bills.xlsx')).toEqual([['0 Bills!$1:$2'], []])
+})
+
 test('the labels of a chart may stand apart from its values, and titles may be formulas', async () => {
   const space = new Workspace()
   const make = (data: string) =>

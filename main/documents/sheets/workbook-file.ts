@@ -155,19 +155,28 @@ export class WorkbookFile {
     )
   }
 
-  /** A name that programs keep for themselves, such as that of a filter's range. */
-  hideName(name: string, sheet: string, range: string): void {
+  /** Names that programs keep for themselves, such as that of a filter's range, belong to one sheet. */
+  private ownName(name: string, sheet: string): { localSheetId: number; pattern: RegExp } {
     const localSheetId = [...this.xml.matchAll(/<sheet\s([^<>]*)>/g)].findIndex(
       ([, attributes = '']) => attributeOf(attributes, 'name') === sheet,
     )
-    const place = `'${sheet.replaceAll("'", "''")}'!${range.replace(/([A-Z]+)(\d+)/g, '$$$1$$$2')}`
-    const own = el('definedName', { name, localSheetId, hidden: 1 }, escapeXml(place))
-    const others = (/<definedNames>([\s\S]*?)<\/definedNames>/.exec(this.xml)?.[1] ?? '').replace(
-      new RegExp(
-        `<definedName\\s(?=[^<>]*name="${name}")(?=[^<>]*localSheetId="${localSheetId}")[^<>]*>[^<]*</definedName>`,
-      ),
-      '',
+    const pattern = new RegExp(
+      `<definedName\\s(?=[^<>]*name="${name}")(?=[^<>]*localSheetId="${localSheetId}")[^<>]*>[^<]*</definedName>`,
     )
+    return { localSheetId, pattern }
+  }
+
+  /** Rows that stand on each page of a print. Those that somebody has chosen stay. */
+  repeatRows(sheet: string, rows: string): void {
+    const name = '_xlnm.Print_Titles'
+    if (!this.ownName(name, sheet).pattern.test(this.xml)) this.setOwnName(name, sheet, rows)
+  }
+
+  setOwnName(name: string, sheet: string, range: string, hidden?: 1): void {
+    const { localSheetId, pattern } = this.ownName(name, sheet)
+    const place = `'${sheet.replaceAll("'", "''")}'!${range.replace(/[A-Z]+|\d+/g, '$$$&')}`
+    const own = el('definedName', { name, localSheetId, hidden }, escapeXml(place))
+    const others = (/<definedNames>([\s\S]*?)<\/definedNames>/.exec(this.xml)?.[1] ?? '').replace(pattern, '')
     const names = `<definedNames>${others}${own}</definedNames>`
     this.xml = this.xml.replace('<definedNames/>', '')
     this.xml = this.xml.includes('<definedNames>')

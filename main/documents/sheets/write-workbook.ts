@@ -5,7 +5,7 @@ import { separatorOf } from '../../../shared/tables/read-tables'
 import type { OfficePackage } from '../../shell/disk/office-package'
 import { within } from './arrange/areas'
 import { arrange } from './arrange/arrange'
-import { setPaper } from './arrange/arrange-page'
+import { repeatHead, setPaper } from './arrange/arrange-page'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
 import { fitColumns, fitRows, widthOf } from './cells/cell-room'
@@ -51,6 +51,8 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
     if (!wishes) continue
     await arrange(sheet, wishes, book)
     setPaper({ fit: 'width', landscape: isWide(sheet, wishes), ...wishes.page }, sheet.xml)
+    repeatHead(sheet, book)
+    if (!wishes.rules.some(({ look }) => look.border)) sheet.xml.put('printOptions', '<printOptions gridLines="1"/>')
     fitRows(sheet, book)
     book.notes.push(...notesOn(wishes, sheet, reckoner))
   }

@@ -9,7 +9,10 @@ import { meets } from './areas'
 
 /** What holds for the whole sheet, on the screen and on paper. */
 export function arrangePage({ freeze, filter, landscape, fit }: SheetPage, sheet: Sheet, book: WorkbookFile): void {
-  if (freeze) freezeAt(freeze, sheet.xml)
+  if (freeze) {
+    freezeAt(freeze, sheet.xml)
+    repeatHead(sheet, book)
+  }
   if (filter) addFilter(filter, sheet, book)
   if (landscape !== undefined || fit) setPaper({ landscape, fit }, sheet.xml)
 }
@@ -34,6 +37,12 @@ function freezeAt(cell: string, xml: SheetXml): void {
   )
 }
 
+/** The rows that stay in view stand on each page of a print, too. */
+export function repeatHead({ name, xml }: Sheet, book: WorkbookFile): void {
+  const rows = /<pane\s[^<>]*ySplit="(\d+)"/.exec(xml.element('sheetViews') ?? '')?.[1]
+  if (rows) book.repeatRows(name, `1:${rows}`)
+}
+
 /** `wanted`: "A1:C9", or any other word for the whole table. */
 function addFilter(wanted: string, sheet: Sheet, book: WorkbookFile): void {
   const { xml, name } = sheet
@@ -47,7 +56,7 @@ function addFilter(wanted: string, sheet: Sheet, book: WorkbookFile): void {
   if (book.tables.some(table => table.sheet === name && meets(table.area, area))) return
   const range = cellsText(area)
   if (!xml.element('autoFilter')?.includes(`"${range}"`)) xml.put('autoFilter', el('autoFilter', { ref: range }))
-  book.hideName('_xlnm._FilterDatabase', name, range)
+  book.setOwnName('_xlnm._FilterDatabase', name, range, 1)
 }
 
 export function setPaper({ landscape, fit }: Pick<SheetPage, 'landscape' | 'fit'>, xml: SheetXml): void {

@@ -87,6 +87,7 @@ export function chartXml(rule: ChartRule, cells: ChartCells): string {
       hasLegend && '<c:legend><c:legendPos val="b"/><c:overlay val="0"/></c:legend>',
       '<c:plotVisOnly val="1"/><c:dispBlanksAs val="gap"/>',
     ),
+    filled('FFFFFF'), // else LibreOffice prints the lines of the cells behind it
   )
 }
 
