@@ -28,7 +28,8 @@ function freezeAt(cell: string, xml: SheetXml): void {
       ? el('pane', { ...(xSplit && { xSplit }), ...(ySplit && { ySplit }), topLeftCell, activePane, state: 'frozen' })
       : ''
   const old = xml.element('sheetViews') ?? '<sheetViews><sheetView workbookViewId="0"/></sheetViews>'
-  const views = old.replace(/<pane\s[^<>]*\/>|<selection\s[^<>]*\/>/g, '')
+  // Where the sheet was scrolled to would be the first row that stays.
+  const views = old.replace(/<pane\s[^<>]*\/>|<selection\s[^<>]*\/>|\stopLeftCell="[^"]*"/g, '')
   xml.put(
     'sheetViews',
     views.replace(/(<sheetView\s[^<>]*?)(?:\/>|>)/, (all, start) =>
