@@ -58,7 +58,7 @@ export const fileToolDefs: FunctionTool[] = [
   ),
   functionTool(
     'edit_file',
-    'Replace one exact piece of text in a file: the usual way to change code. Read the file first. old_string must be copied exactly as read_file showed it (spaces, tabs, quotes, line breaks) and must occur only once: include a line or two around it, or set replace_all to change every occurrence (for renaming). Keep the indentation and style of the file. In Office files, all keeps its look; Word takes **bold** and Markdown tables.',
+    'Replace one exact piece of text in a file: the usual way to change code. Read the file first. old_string must be copied exactly as read_file showed it (spaces, tabs, quotes, line breaks) and must occur only once: include a line or two around it, or set replace_all to change every occurrence (for renaming). Keep the indentation and style of the file. In Office files, all keeps its look; Word takes **bold** and Markdown tables and pictures.',
     {
       path: text(),
       old_string: text(),

@@ -235,7 +235,7 @@ async function fileFor(
 }
 
 /** Its path may go out from the page, or like those of our tools from the first folder; and an id is a file of the chat. */
-async function partFile(asked: string, page: FolderPage, files: PageFiles) {
+export async function partFile(asked: string, page: FolderPage, files: PageFiles) {
   const { roots, fileOfChat } = files
   const path = asked.replace(/^\/(?=[a-z]:)/i, '')
   const [folder, root = ''] = [dirname(page.path), roots[0]]

@@ -14,6 +14,7 @@ import type { Revisions } from './revisions'
 import { BoldWords, withoutStars } from './word-bold'
 import { withFilledControls } from './word-controls'
 import { WordPart } from './word-part'
+import { type NewPicture, rewritePart } from './word-pictures'
 import { withCellsAsRead, withWholeTables } from './word-tables'
 
 /** What stands beside a document's own text, and is read below it. */
@@ -106,9 +107,10 @@ export class WordText {
     return [plain.join('\n'), next.split('\n').map(withoutQuoted).join('\n')]
   }
 
-  /** `next` may also have lines that say how the file is to look. `revisions` show the changes in Word. */
-  async rewrite(next: string, revisions?: Revisions, kept?: Kept): Promise<OfficePackage> {
+  /** `wished` may also have lines that say how the file is to look. `revisions` show the changes in Word. */
+  async rewrite(wished: string, revisions?: Revisions, kept?: Kept, pictures: NewPicture[] = []) {
     const { file, body } = this
+    const next = pictures.reduce((text, { mark, sign }) => text.replaceAll(mark, sign), wished)
     const beside = this.text.split('\n').length - body.lines.length
     const keptInBody = kept && { ...kept, below: kept.below - beside }
     const orders = takeOrders(
@@ -134,14 +136,14 @@ export class WordText {
     const look = new Restyling(bold.markedIn(filled, single, revisions), readStyles(this.styles), revisions)
     for (const rule of looks) look.apply(rule)
     const made = withMargins(`${look}`, margins)
-    this.isUnseen = changedLooks(body.xml, made) > fewLooks
-    await file.rewrite(body.name, made)
+    this.isUnseen = changedLooks(body.xml, made) > fewLooks || pictures.length > 0
+    await rewritePart(made, pictures, arranged, file)
     for (const [i, beside] of this.besides.entries()) {
       for (const [part, text] of withLines(beside, (besides[i] ?? '').split('\n'))) {
         if (text === part.text) continue
         const bold = new BoldWords(text, this.text)
         const filled = withFilledControls(part.withWords(bold.text, revisions), part.xml)
-        await file.rewrite(part.name, bold.markedIn(filled, bold.text, revisions))
+        await rewritePart(bold.markedIn(filled, bold.text, revisions), pictures, part, file)
       }
     }
     this.cleaned = await cleanWord(file, body.name, orders)

@@ -13,8 +13,11 @@ export function isMostlyOf(text: string, words: ReadonlySet<string>): boolean {
   return 2 * own.filter(word => words.has(word)).length > own.length
 }
 
-/** A date is like another one. */
-export const wordsLike = (text: string) => new Set(spokenWords(text.toLowerCase().replace(/\d+/g, '0')))
+export const pictureSigns = /[\u{f0000}-\u{ffffd}]/u // letters of no language, for pictures that an edit brings
+
+/** A date is like another one, and so is a picture. */
+export const wordsLike = (text: string) =>
+  new Set(spokenWords(text.toLowerCase().replace(/\d+/g, '0').replace(pictureSigns, translate('[图片]'))))
 
 /** A word in more lines than these doesn't tell them apart. */
 const manyLines = 200

@@ -3,7 +3,7 @@ import type { TextLine } from '../../../../shared/office/text-lines'
 import { areNumbers } from '../../../../shared/tables/numbers'
 import type { Fate, TableRow } from './line-fates'
 import type { Revisions } from './revisions'
-import { type Change, isMostlyOf, likestIn, rewritten } from './text-pieces'
+import { type Change, isMostlyOf, likestIn, pictureSigns, rewritten } from './text-pieces'
 import { isBold, markLook, runLook, withMark, wordMarkup } from './word-runs'
 import {
   cellSettings,
@@ -295,7 +295,8 @@ export class Paragraphs {
     moved: readonly (string | undefined)[] = [],
   ): Change[] {
     const markup = texts.map((text, i) => {
-      const model = moved[i] ? holder : this.modelFor(holder, texts, i)
+      const isPicture = pictureSigns.test(text) // and no title, whatever stands below
+      const model = moved[i] ? holder : this.modelFor(holder, isPicture ? [text] : texts, isPicture ? 0 : i)
       return isTable(text) ? this.table(model, text, at) : this.paragraph(model, text, moved[i])
     })
     return [{ start: at, end: at, markup: markup.join('') }]

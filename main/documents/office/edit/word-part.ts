@@ -15,6 +15,7 @@ import { isTable } from './word-tables'
 /** A part of a Word file that holds text: its body, a header, the footnotes. */
 export class WordPart {
   readonly lines: readonly WordLine[]
+  readonly frames = new Map<string, string>() // drawings in whose places new pictures come, by the signs of these
 
   private constructor(
     readonly name: string,
@@ -115,6 +116,7 @@ export class WordPart {
     }
     if (isSign) {
       const own = this.xml.slice(start, end)
+      this.frames.set(text, own)
       const at = text.indexOf(old)
       if (at >= 0) return add(text.slice(0, at)) + own + add(text.slice(at + old.length))
       const isGone = revisions && own

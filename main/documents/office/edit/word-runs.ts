@@ -41,7 +41,7 @@ const signs: Record<string, string> = { '\t': '<w:tab/>', '\n': '<w:br/>', '\f':
 
 export function wordMarkup(text: string): string {
   return text
-    .split(/([\t\n\f])/)
+    .split(/([\t\n\f]|[\u{f0000}-\u{ffffd}])/u)
     .map(part => lookUp(signs, part) ?? (part && `<w:t xml:space="preserve">${escapeXml(part)}</w:t>`))
     .join('')
 }

@@ -13,6 +13,7 @@ interface Picture {
 }
 
 const pictures = `${schemas}/drawingml/2006/picture`
+const own = { 'xmlns:r': namespaces.r, 'xmlns:wp': `${schemas}/drawingml/2006/wordprocessingDrawing` }
 
 /** For a run. */
 export function writePicture({ id, link, width, height, beside, name }: Picture): string {
@@ -33,7 +34,7 @@ export function writePicture({ id, link, width, height, beside, name }: Picture)
   const extent = el('wp:extent', { cx, cy })
   const described = el('wp:docPr', known)
   // LibreOffice leaves some room beside a picture in a line, unless it is told not to.
-  const none = { distT: 0, distB: 0, distL: 0, distR: 0 }
+  const none = { ...own, distT: 0, distB: 0, distL: 0, distR: 0 }
   if (!beside) return wrap('w:drawing', el('wp:inline', none, extent, described, graphic))
   return wrap(
     'w:drawing',

@@ -18,7 +18,6 @@ const prefixes = {
   'xmlns:r': namespaces.r,
   'xmlns:v': 'urn:schemas-microsoft-com:vml',
   'xmlns:o': 'urn:schemas-microsoft-com:office:office',
-  'xmlns:wp': `${schemas}/drawingml/2006/wordprocessingDrawing`,
 }
 const root = (name: string, ...inner: (string | false | undefined)[]) => el(name, prefixes, ...inner)
 

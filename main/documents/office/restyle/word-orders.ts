@@ -40,7 +40,7 @@ const known =
 const possible = `plain words, \`**bold**\`, Markdown tables, and lines such as ${known}`
 
 /** What the model reads with a Word file of the user's that it may change. */
-export const wordOrdersHint = `New words look like those in whose place they come; \`**bold**\` and Markdown tables become real ones. A number in brackets before a line, as in "[2.1] Scope", is written by Word, which keeps it in order: leave it out. A line that begins with a form feed (\\f) begins on a new page. To change more, have an edit find "" and write lines such as ${known}`
+export const wordOrdersHint = `New words look like those in whose place they come; \`**bold**\` and Markdown tables and pictures become real ones. A number in brackets before a line, as in "[2.1] Scope", is written by Word, which keeps it in order: leave it out. A line that begins with a form feed (\\f) begins on a new page. To change more, have an edit find "" and write lines such as ${known}`
 
 const orderLines = new RegExp(String.raw`^[ \t]*(?:${orderForm}[ \t;,]*)+(?:\n|$)`, 'gm')
 const orders = new RegExp(orderForm, 'g')

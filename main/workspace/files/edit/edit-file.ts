@@ -19,6 +19,7 @@ import { pageSource, pdfsInSource } from '../../pages/page-source'
 import { printFile } from '../../pages/print'
 import { existingToolPath, requiredText } from '../../tool-path'
 import { workOnFile } from '../../work-on-file'
+import { newPictures } from '../make/fit-picture'
 import { saveEditedPdf, writePage } from '../make/save-file'
 import { noSuchFile } from '../search/no-such-file'
 import { cellsFor, needsMark } from '../write-file'
@@ -128,7 +129,8 @@ async function editOffice(
     const fitting = context.fitWords?.(slide, context.signal)
     return fitting?.catch(error => log('words on a slide not measured:', error))
   }
-  return workOnFile('editOffice', { ...edit, file, isTracked, text }, context.signal, fit)
+  const pictures = fileKind(edit.path) === 'docx' ? await newPictures(edit, context) : []
+  return workOnFile('editOffice', { ...edit, file, isTracked, text, pictures }, context.signal, fit)
 }
 
 async function editText(edit: Edit, file: Buffer, context: FileToolContext): Promise<EditedFile> {

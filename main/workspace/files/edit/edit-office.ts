@@ -14,6 +14,7 @@ import { type Edit, type NewContent, newContent } from './new-content'
 export interface OfficeEdit extends Edit {
   file: Uint8Array
   isTracked: boolean
+  pictures?: Parameters<WordText['rewrite']>[3]
   /** What the model has read of a workbook. */
   text: string
 }
@@ -63,7 +64,7 @@ async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | nu
       : { op: 'write', bytes, content: `${edit.next}\n${word.text}`, marked: false }, // with nothing to find, it comes first
   )
   const revisions = edit.isTracked ? new Revisions() : undefined
-  const made = await word.rewrite(decodeTextBytes(change.bytes), revisions, kept)
+  const made = await word.rewrite(decodeTextBytes(change.bytes), revisions, kept, edit.pictures)
   const cleanings = word.cleaned
   const cleaned = [...cleanings.values()].map(one => translate('，') + one).join('')
   return {

@@ -1,10 +1,12 @@
 import type { PictureFormat, Size } from '../../../../desktop'
 import { lookUp } from '../../../../shared/basics/look-up'
-import { asText, numberBetween } from '../../../../shared/basics/values'
+import { asText, decodePercent, numberBetween } from '../../../../shared/basics/values'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { heicToJpeg } from '../../../shell'
 import type { FileToolContext } from '../../file-tool'
+import { partFile } from '../../pages/folder-page'
+import type { Edit } from '../edit/new-content'
 
 const formats: Record<string, PictureFormat> = { '.jpg': 'jpeg', '.jpeg': 'jpeg', '.png': 'png', '.webp': 'webp' }
 
@@ -44,4 +46,17 @@ export async function fitPicture(
   const format = lookUp(formats, ending)
   const pictures = browser?.platform.pictures
   return format && pictures ? pictures.encode((await heicToJpeg(bytes, pictures)) ?? bytes, format, limits) : null
+}
+
+/** Those that an edit brings into a Word file. A mark that it only quotes may be text. */
+export async function newPictures({ path, old, next }: Edit, context: FileToolContext) {
+  const pictures = []
+  for (const [mark, name = '', source = ''] of next.matchAll(/!\[([^\]\n]*)\]\(<?((?:[^()\n]|\([^()\n]*\))+?)>?\)/g)) {
+    const found = await partFile(decodePercent(source), { html: '', path }, context)
+    const ending = found?.ext === 'png' ? '.png' : '.jpg'
+    const picture = found && (await fitPicture(found.bytes, ending, pictureLimits({ max_kb: 3000 }), context))
+    if (picture) pictures.push({ ...picture, mark, name, sign: String.fromCodePoint(0xf0000 + pictures.length) })
+    else if (!old.includes(mark)) throw new ToolInputError(translate('「{0}」不是能用的图片', source))
+  }
+  return pictures
 }
