@@ -20,9 +20,11 @@ import { basename, join, sep } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import sharp from 'sharp'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { pictures } from '../../../desktop/system/pictures'
+import { openDocumentText } from '../../../renderer/documents/open-document'
 import { xlsxText } from '../../../renderer/documents/sheets/xlsx'
+import { TextBudget } from '../../../renderer/documents/text-budget'
 import type { ToolResult, WriteApproval } from '../../../shared/tools/tool'
 import { oddDocument, repeated } from '../../../tests/documents/office-files'
 import { lacks } from '../../../tests/lacks'
@@ -522,14 +524,40 @@ test('a picture is saved in the format that its new name says, and as light as t
   expect((await save('b.pdf', { file: 'a.pdf', max_kb: 1 })).text).toContain('没法变得这么小')
 })
 
-test("an old Word file or one of LibreOffice's says how it can be changed", async () => {
+test("without LibreOffice, an old Word file or one of LibreOffice's says how it can be changed", async () => {
+  vi.stubEnv('PATH', '')
+  onTestFinished(() => void vi.unstubAllEnvs())
   const old = gunzipSync(readFileSync('tests/documents/talk.ppt.gz'))
   const space = new Workspace({ 'a.doc': old, 'a.ods': zipSync({ 'content.xml': new Uint8Array(9) }) })
   for (const path of ['a.doc', 'a.ods']) {
     const { ok, text } = await space.run('edit_file', { path, old_string: 'Title', new_string: 'Head' })
     expect([ok, text]).toEqual([false, expect.stringContaining('write_file')])
   }
+  space.write('a.xlsx', readFileSync('tests/documents/budget.xlsx'))
+  const { ok, text } = await space.run('write_file', { path: 'b.ods', file: 'a.xlsx' })
+  expect([ok, text]).toEqual([false, expect.stringContaining('LibreOffice')])
 })
+
+test.skipIf(lacks.libreOffice)(
+  "files of Office become LibreOffice's own, and are changed as such",
+  async () => {
+    const names = ['budget.xlsx', 'letter.docx', 'talk.pptx']
+    const space = new Workspace(Object.fromEntries(names.map(name => [name, readFileSync(`tests/documents/${name}`)])))
+    space.context.extract = async path => xlsxText(readFileSync(path))
+    for (const [file, path, old_string, new_string, ...shown] of [
+      ['budget.xlsx', 'a.ods', 'A & B\t1.5', 'A & B\t2.5', 'A & B\t2.5\n\t5', '只有 B1'], // with the result of a formula
+      ['letter.docx', 'a.odt', 'Tuesday\tclosed', 'Tuesday\t9\nFriday\t8', 'Tuesday\t9\nFriday\t8', 'Monday\t9 to 5'],
+      ['talk.pptx', 'a.odp', 'Point 2', 'Point 3', 'Title 2', 'Point 3'],
+    ] as const) {
+      expect(await space.run('write_file', { path, file })).toMatchObject({ ok: true })
+      const { ok, text, meta } = await space.run('edit_file', { path, old_string, new_string })
+      expect([ok, meta], text).toMatchObject([true, { backup: expect.any(String) }])
+      const made = openDocumentText(readFileSync(space.path(path)), new TextBudget()).text
+      for (const words of shown) expect(made).toContain(words)
+    }
+  },
+  60_000,
+)
 
 test('an archive tells its files, and gives them out one by one', async () => {
   const photo = randomBytes(3000)

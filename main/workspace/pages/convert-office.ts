@@ -42,7 +42,7 @@ const isOfficeFile = (bytes: Uint8Array) =>
 /** An Office file as LibreOffice prints it, or has it in another format. Null where that is not installed, or can't read the file. */
 export async function convertOffice(
   bytes: Uint8Array,
-  [ext, to]: [from: string, to: 'pdf' | 'docx' | 'xlsx' | 'pptx'],
+  [ext, to]: [from: string, to: string],
   signal: AbortSignal,
 ): Promise<Uint8Array | null> {
   if (!isOfficeFile(bytes)) return null

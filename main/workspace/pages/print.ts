@@ -1,5 +1,5 @@
 import { basename, extname } from 'node:path'
-import { fileFacts, fileKind, isWebPage } from '../../../shared/formats/file-kinds'
+import { fileFacts, fileKind, isDocument, isWebPage } from '../../../shared/formats/file-kinds'
 import { looksBinary } from '../../../shared/formats/older-encoding'
 import { pagesInTiff } from '../../../shared/formats/tiff'
 import { escapeXml } from '../../../shared/office/write-xml'
@@ -98,9 +98,9 @@ export async function printFile(
     )
   }
   if (ending === '.csv' && office === 'xlsx') return asCsv({ bytes, ext }, context)
-  const newer =
-    holds === 'words' && ending === `.${office}` && ext !== office && (await asNewer({ bytes, ext }, ending, context))
-  if (newer) return newer
+  const isOther = ending !== `.${ext}` && !/m$/.test(ending) // a file for macros
+  const isSibling = !!office && office === fileFacts(ending)?.office && isOther
+  if (isSibling && holds === 'words' && isDocument(ending)) return asSibling({ bytes, ext }, ending, context)
   if (ending === '.pdf' && (holds === 'image' || holds === 'photo')) return printPicture(from, bytes, context)
   if (ending !== '.pdf' || holds !== 'words' || !office) return null
   const { signal } = context
@@ -117,16 +117,17 @@ export async function printFile(
   return { ...printed, note: translate('。排版可能和 Word 里略有不同') }
 }
 
-/** An old file in the format of today, in which it can be changed. Without LibreOffice it has only its text. */
-async function asNewer(
+/** An old file in the format of today, in which it can be changed, or back. Without LibreOffice it has only its text. */
+async function asSibling(
   { bytes, ext }: { bytes: Uint8Array; ext: string },
   ending: string,
   context: FileToolContext,
-): Promise<Printed | null> {
-  const to = ending.slice(1) as 'docx' | 'xlsx' | 'pptx'
+): Promise<Printed> {
+  const to = ending.slice(1)
   const converted = await convertOffice(bytes, [ext, to], context.signal)
   if (converted) return { bytes: converted, missing: [] }
-  if (to === 'pptx') return null
+  if (!isMadeOfText(ending))
+    throw new ToolInputError(translate('没能存成 {0}：这要用 LibreOffice，这台电脑上可能没有', ending))
   const written = decodeTextBytes(bytes)
   const isText = !looksBinary(bytes)
   const isPage = to === 'docx' && isText && isWebPage(ext, written) // as letters for Word may be

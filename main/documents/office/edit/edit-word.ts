@@ -104,7 +104,12 @@ export class WordText {
     })
     const withoutQuoted = (line: string) =>
       [...quoted].map(number => withoutNumber(line, number)).find(words => words !== undefined) ?? line
-    return [plain.join('\n'), next.split('\n').map(withoutQuoted).join('\n')]
+    const own = [plain.join('\n'), next.split('\n').map(withoutQuoted).join('\n')] as const
+    if (this.text.includes(own[0])) return [...own]
+    // Of LibreOffice's own files, the model has read rows with tabs between their cells.
+    const asCells = (text: string) =>
+      text.replace(/.*\t.*/g, row => (this.text.includes(row) ? row : row.replaceAll('\t', '\n')))
+    return [asCells(own[0]), asCells(own[1])]
   }
 
   /** `wished` may also have lines that say how the file is to look. `revisions` show the changes in Word. */

@@ -48,7 +48,8 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
       translate('{0} 现在的内容你还没有读过，写了就会丢失。先读取它，保留别人的改动，再写', path),
     )
   }
-  const plain = fileKind(path) === 'xlsx' ? (line: string) => line : withoutTags // formulas compare with "<" and ">"
+  const hasFormulas = ['xlsx', 'ods'].includes(fileKind(path) ?? '') // they compare with "<" and ">"
+  const plain = hasFormulas ? (line: string) => line : withoutTags
   const asked = { ...question, diff: page && isEdit ? wordsOf(lines, plain) : lines, page }
   const mayWrite = free || (await approveWrite(context, asked, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })

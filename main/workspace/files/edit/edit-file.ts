@@ -9,11 +9,13 @@ import { ChangedMeanwhile, ToolInputError } from '../../../../shared/tools/tool-
 import { extentText } from '../../../../shared/workspace'
 import { log } from '../../../shell'
 import { decodeTextBytes } from '../../../shell/disk/text-encoding'
-import { documentText } from '../../disk/document-text'
+import { contentHashOf } from '../../disk/content-hash'
+import { documentText, textIn } from '../../disk/document-text'
 import { fileAt } from '../../disk/file-at'
 import { largestText, readForModel } from '../../disk/guarded-file'
 import { statOf } from '../../disk/stat-of'
 import type { FileTool, FileToolContext } from '../../file-tool'
+import { convertOffice } from '../../pages/convert-office'
 import { proofOf } from '../../pages/look'
 import { pageSource, pdfsInSource } from '../../pages/page-source'
 import { printFile } from '../../pages/print'
@@ -59,7 +61,7 @@ const replacePiece: FileTool = async (args, context) => {
     )
   }
   if (before.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  const isTracked = args.track === true && fileKind(path) === 'docx'
+  const isTracked = args.track === true && ['docx', 'odt'].includes(fileKind(path) ?? '')
   const html = isTracked ? null : await pageSource(path, context.backupDir)
   if (before.size > largestText) {
     throw new ToolInputError(translate('文件太大（{0}），无法整体读取', sizeText(Number(before.size))))
@@ -98,7 +100,7 @@ async function pagesOf(
 ): Promise<ContentPart[]> {
   try {
     const bytes = await readForModel(path, context, largestText)
-    const print = await printFile(path, { bytes, ext: slides.length > 0 ? 'pptx' : 'docx' }, '.pdf', context)
+    const print = await printFile(path, { bytes, ext: fileKind(path) ?? '' }, '.pdf', context)
     if (!print) return []
     if (slides.length === 0) {
       const { look, pages } = await proofOf(path, print.bytes, context)
@@ -116,21 +118,35 @@ async function pagesOf(
   }
 }
 
-/** Null for what isn't the Office file that its name says. */
+/**
+ * Null for what isn't the Office file that its name says. LibreOffice makes such a file of its own ones, and takes it back:
+ * they need it.
+ */
 async function editOffice(
   edit: Edit,
-  file: Buffer,
+  given: Buffer,
   isTracked: boolean,
   context: FileToolContext,
 ): Promise<EditedFile | null> {
-  if (!isDocument(edit.path)) return null
-  const text = fileKind(edit.path) === 'xlsx' ? await documentText(edit.path, context) : ''
+  const { path } = edit
+  if (!isDocument(path)) return null
+  const own = /^od[tsp]$/.exec(fileKind(path) ?? '')?.[0]
+  if (own && given.includes('Basic/')) throw new ToolInputError(translate('{0} 里有宏，这样改会丢掉宏，没有改动', path))
+  const ext = (own && fileFacts(path)?.office) ?? fileKind(path) ?? ''
+  const file = own ? await convertOffice(given, [own, ext], context.signal) : given
+  if (!file) return null
+  const read = () => (own ? textIn({ bytes: file, ext }, context) : documentText(path, context))
+  const text = ext === 'xlsx' ? await read() : ''
   const fit = async (slide: ChangedSlide) => {
     const fitting = context.fitWords?.(slide, context.signal)
     return fitting?.catch(error => log('words on a slide not measured:', error))
   }
-  const pictures = fileKind(edit.path) === 'docx' ? await newPictures(edit, context) : []
-  return workOnFile('editOffice', { ...edit, file, isTracked, text, pictures }, context.signal, fit)
+  const pictures = ext === 'docx' ? await newPictures(edit, context) : []
+  const order = { ...edit, path: own ? `${path}.${ext}` : path, file, isTracked, text, pictures }
+  const edited = await workOnFile('editOffice', order, context.signal, fit)
+  if (!own || !edited) return edited
+  const bytes = await convertOffice(edited.bytes, [ext, own], context.signal)
+  return bytes && { ...edited, bytes, hash: contentHashOf(bytes) }
 }
 
 async function editText(edit: Edit, file: Buffer, context: FileToolContext): Promise<EditedFile> {
