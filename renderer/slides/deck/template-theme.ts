@@ -16,7 +16,7 @@ export function templateTheme(
   const { bg: background = white, text } = content.ground ?? {}
   const isLight = luminance(background) > 0.7
   // The colour of its pages is none for what stands on them, and dark bars sink into dark ones.
-  const isSeen = (one?: string) => !!one && contrast(one, background) > (isLight ? 1.2 : 2)
+  const isSeen = (one?: string) => !!one && contrast(one, background) > (isLight ? 1.2 : 3)
   const [accent = text, other] = [style.accent, style.accent2].filter(isSeen)
   // A company with one colour has its charts in tints of that.
   const accent2 = other ?? (accent && mixColor(accent, background, 0.5))

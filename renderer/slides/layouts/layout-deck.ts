@@ -13,7 +13,6 @@ import type { ContentFrame, ImportedSlide, LayoutContext, Logo } from './context
 import { filledSlide } from './filled-slide'
 import { limited } from './pieces/geometry'
 import { TextMeasurer } from './pieces/measurer'
-import { inOneSize } from './pieces/slide-title'
 import { insetOf } from './pieces/table-inset'
 import { wholeSlide } from './whole-slide'
 
@@ -32,14 +31,9 @@ export function layoutDeck(
   deck: DeckSpec,
   theme: DeckTheme,
   sizes: LayoutContext['sizes'],
-  { page, drawings, html, template: frames, filled }: LayoutOptions,
+  { page, drawings, html, template, filled }: LayoutOptions,
 ): LayoutResult {
   const m = new TextMeasurer(theme)
-  const isHeaded = (slide: SlideSpec, i: number) =>
-    !filled?.has(i) && frames && chooseFrame(slide, frames) === frames.content
-  const titles = deck.slides.filter(isHeaded).flatMap(({ title }) => title || [])
-  const title = frames?.content.title && inOneSize(frames.content.title, titles, { m, theme })
-  const template = frames && { ...frames, content: { ...frames.content, title } }
   const logo = deck.logo && !template ? logoOf(deck.logo, sizes.get(deck.logo)) : undefined
   const result: LayoutResult = { slides: [], page, warnings: [], theme }
   const shared = { m, theme, page, sizes, drawings, logo, say: ownWords(deck) }

@@ -9,10 +9,10 @@ import { heading, plain, spaced, textAt } from '../pieces/text'
 export const layoutAgenda: Layout<'agenda'> = ({ items, ...slide }, context) => {
   const { m, theme } = context
   const [title, room] = underTitle(slide.title || context.say('目录', 'Outline'), 30, context)
-  const count = items.length > 5 ? 2 : 1
+  const count = room.h / items.length < 48 ? 2 : 1
   const rows = Math.ceil(items.length / count)
   const { w, left } = columnsIn(room, count, 48)
-  const h = Math.min(count === 2 ? 66 : 84, room.h / rows)
+  const h = Math.min(84, room.h / rows)
   const current = (slide.current ?? 0) - 1
   const [blocks] = shrink(
     { from: count === 2 ? 21 : 24, to: 16 },

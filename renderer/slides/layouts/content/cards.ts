@@ -2,12 +2,13 @@ import { twoDigits } from '../../../../shared/basics/format'
 import type { Card } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { fill, holdWords } from '../pieces/fit'
+import { fill } from '../pieces/fit'
 import { bottomOf, columnsIn, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { type Layer, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
+import { sizeForWords } from '../pieces/typeset'
 
 const gap = 20
 const pad = 20
@@ -47,10 +48,7 @@ export const layoutCards: Layout<'cards'> = ({ cards, ...slide }, context) => {
       heightOf: ({ needed }) => needed,
       most,
       suits: ({ measured }) =>
-        holdWords(
-          measured.flatMap(card => [card.title, card.text]),
-          context.m,
-        ),
+        measured.every(card => [card.title, card.text].every(words => sizeForWords(words, context) === words.size)),
     })
   const usual = tryOut(false)
   const large = pictureH || cards.some(({ tag }) => tag) ? undefined : tryOut(true)

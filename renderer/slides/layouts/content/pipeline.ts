@@ -2,7 +2,7 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout } from '../context'
-import { fill, holdWords } from '../pieces/fit'
+import { fill } from '../pieces/fit'
 import { columnsIn, limited, tallest, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { arrow, layers, rect, withStep } from '../pieces/shapes'
@@ -29,7 +29,7 @@ export const layoutPipeline: Layout<'pipeline'> = ({ steps, ...slide }, context)
     measure: size => paras.map(words => m.text(words, w - 2 * pad, spaced(size, 1.4))),
     heightOf: measured => heightWith(tallest(measured) + 2 * pad),
     most: room.h,
-    suits: measured => holdWords(measured, m) && measured.every(({ h, line }) => h < 3.5 * line),
+    suits: measured => measured.every(({ h, line }) => h < 3.5 * line),
   })
 
   const most = (room.h - (rows - 1) * rowGap) / rows

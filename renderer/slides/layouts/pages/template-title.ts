@@ -67,9 +67,10 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: 
         spaced(subtitle.h ? Math.max(14, Math.round(size * 0.78)) : size, 1.4),
       )
       const free = limited(box.h - subtitle.h - names.h, 0, Math.round(size * 0.7))
-      return { subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? free : 0) }
+      return { size, subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? free : 0) }
     },
-    ({ h }) => h <= box.h + 6,
+    // Under most places of one line, there is room for a second.
+    ({ size, h }) => h <= Math.max(box.h + 6, 2.6 * size),
   )
   if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")
   const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])

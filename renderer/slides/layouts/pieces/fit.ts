@@ -3,8 +3,7 @@ import type { Size, SlideElement, TextPara } from '../../../../shared/slides/ele
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
 import { limited } from './geometry'
-import type { TextMeasurer } from './measurer'
-import { bulletParas, spaced, type TextBlock, type TextStyle, titleSize, wordsOfText } from './text'
+import { bulletParas, spaced, type TextBlock, type TextStyle, titleSize } from './text'
 
 /** Font sizes to try, from the largest. */
 export interface Sizes {
@@ -73,15 +72,6 @@ export function fill<Measured>(filling: Filling<Measured>): Fitted<Measured> {
 
 /** A line that is just full would break in another program, or where the typeface is missing. */
 export const reserve = 0.94
-
-/** No word of these has to be broken, also where another typeface is a little wider. */
-export function holdWords(blocks: TextBlock[], m: TextMeasurer): boolean {
-  return blocks.every(({ paras, w, ...style }) => {
-    const runs = paras.flatMap(para => para.runs)
-    const words = runs.flatMap(run => wordsOfText(run.text).map(text => ({ runs: [{ ...run, text }] })))
-    return m.width(words, style) <= reserve * w
-  })
-}
 
 export function fitText(
   { m }: LayoutContext,

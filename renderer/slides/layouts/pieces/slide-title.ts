@@ -6,7 +6,6 @@ import { bottomOf, shareAbove } from './geometry'
 import { ownTitle } from './own-title'
 import { layers } from './shapes'
 import { paragraph, textAt } from './text'
-import type { Typesetter } from './typeset'
 
 export interface SlideTitle {
   els: SlideElement[]
@@ -36,22 +35,14 @@ export function slideTitle(text: string, context: LayoutContext): SlideTitle {
   return box ? titleInTemplate(text, box, context) : ownTitle(text, context)
 }
 
-/** The titles of a deck are as large as the longest allows, but for one that would make them all small. */
-export function inOneSize(box: FrameBox, titles: string[], context: Typesetter): FrameBox {
-  const usual = Math.min(44, box.size ?? 28)
-  const sizeIn = (lines: number, text: string) => fitTitle(text, box, context, lines)[0].size
-  // Rather a little smaller than in two lines.
-  const sizes = titles.map(text => (sizeIn(1, text) > 0.85 * usual ? sizeIn(1, text) : sizeIn(2, text)))
-  return { ...box, size: Math.max(Math.round(0.75 * usual), Math.min(usual, ...sizes)) }
-}
-
-const fitTitle = (text: string, box: FrameBox, context: Typesetter, lines = 2) =>
-  fitPlaceholder(context, [paragraph(text, context.theme.accent, { align: box.align })], box, [44, 16], lines)
-
 function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): SlideTitle {
   const { theme, frame } = context
-  const [block, fits] = fitTitle(text, box, context)
-  if (!fits || block.size < 0.8 * (box.size ?? 0)) context.warn(tooLongForTemplate)
+  const words = paragraph(text, theme.accent, { align: box.align })
+  const fitIn = (lines: number) => fitPlaceholder(context, [words], box, [44, 16], lines)
+  // Rather a little smaller than in two lines.
+  const [one, two] = [fitIn(1), fitIn(2)]
+  const [block, fits] = one[1] && one[0].size > 0.85 * two[0].size ? one : two
+  if (!fits || block.size < 0.7 * (box.size ?? 0)) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   const { anchor = 'middle' } = box
   const y = box.y + (box.h - block.h) * shareAbove[anchor]

@@ -3,7 +3,7 @@ import { hasChinese } from '../../../../shared/slides/fonts'
 import { paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
 import type { LayoutContext } from '../context'
 import { reserve } from './fit'
-import { wordsOfText } from './text'
+import { type TextBlock, wordsOfText } from './text'
 
 export type Typesetter = Pick<LayoutContext, 'm' | 'theme'>
 
@@ -23,7 +23,7 @@ const isWrapped = (element: SlideElement): element is TextElement =>
   element.t === 'text' && !element.nowrap && !element.turn
 
 /** The letters are as large as the longest word allows. */
-function sizeForWords(text: TextElement, { m, theme }: Typesetter): number {
+export function sizeForWords(text: TextBlock, { m, theme }: Typesetter): number {
   const shares = text.paras.map(para => {
     const words = para.runs.flatMap(run => wordsOfText(run.text).map(word => ({ runs: [{ ...run, text: word }] })))
     return (reserve * (text.w - paragraphShape(para, text, theme).indent)) / m.width(words, text)

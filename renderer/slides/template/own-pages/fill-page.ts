@@ -12,7 +12,7 @@ import { countPage } from '../sheet'
 import { drawnPage } from './draw-page'
 import { makeSmaller, measureWords, scaleToFit } from './fit-words'
 import { copyOf, make, type OpenPage, openPage, shapesIn } from './page-tree'
-import { alignLines, writeLines } from './write-lines'
+import { alignLines, spreadPoints, writeLines } from './write-lines'
 
 /** What a slide has besides its own words. */
 export interface PageFacts {
@@ -60,8 +60,9 @@ export function fillPage(
     const picture = 'image' in content ? content.image : undefined
     if (words && child(shape, 'txBody')) {
       const old = measureWords(shape, page)
-      writeLines(shape, words)
+      const wereApart = writeLines(shape, words)
       alignLines(shape, page)
+      if (wereApart) spreadPoints(shape, old, page)
       written.push({ shape, place, scale: scaleToFit(shape, old, page) })
     } else if (picture && place.kind === 'picture')
       showPicture(shape, picture, { ...place.box, says: slide.title }, page, facts)

@@ -5,7 +5,7 @@ import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
-import { areaOf, bottomOf, middleAcross, middleDown, overlapOf, spanOf } from '../../layouts/pieces/geometry'
+import { areaOf, bottomOf, overlapOf, spanOf } from '../../layouts/pieces/geometry'
 import { frameBox, mappingAround, nodeBox } from '../drawing/placement'
 import { linesIn } from '../drawing/text'
 import { isAtFoot, isOfTalk } from '../example-slide'
@@ -82,31 +82,16 @@ const isAlike = (one: PagePlace[], other: PagePlace[]) =>
 function readPage(template: TemplateParts, named: Omit<TemplatePage, 'places'>): TemplatePage | undefined {
   const page = openPage(template, named)
   if (!page || isDiagram(page)) return undefined
-  const all = shapesIn(page.tree).flatMap((shape, order) => placeOf(shape, order, page) ?? [])
-  const found = all.filter(place => !countsParts(place, all))
+  const found = shapesIn(page.tree).flatMap((shape, order) => placeOf(shape, order, page) ?? [])
   const title = found.find(({ isTitle }) => isTitle) ?? largestOnTop(found)
-  const numbers = all.filter(place => countsParts(place, all))
-  const places = inReadingOrder(
-    found.filter(one => one !== title),
-    numbers,
-  ).map(asPlace)
-  return { ...named, places: title ? [{ ...asPlace(title), kind: 'title' }, ...places] : places }
+  const places = inReadingOrder(found.filter(one => one !== title))
+  return { ...named, places: title ? [{ ...title, kind: 'title' }, ...places] : places }
 }
-
-/** Beside 1 and 3, a 2 numbers the parts of its page, and so it does on a new one. */
-function countsParts(place: FoundPlace, all: FoundPlace[]): boolean {
-  const numbers = all.map(countOf)
-  return countOf(place) > 0 && numbers.includes(1) && numbers.includes(2)
-}
-
-const countOf = (place?: FoundPlace) => Number(/^0?(\d)\.?$/.exec(place?.says ?? '')?.[1] ?? 0)
 
 interface FoundPlace extends PagePlace {
   size: number
   isTitle: boolean
 }
-
-const asPlace = ({ size: _, isTitle: __, ...place }: FoundPlace): PagePlace => place
 
 function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | undefined {
   const mark = placeholderOf(shape)
@@ -168,8 +153,8 @@ function largestOnTop(places: FoundPlace[]): FoundPlace | undefined {
   return isAlone ? first : undefined
 }
 
-/** Line by line, or as they are numbered, but a heading comes with what it is for, and the foot at the end. */
-function inReadingOrder(places: FoundPlace[], numbers: FoundPlace[]): FoundPlace[] {
+/** Line by line, but a heading comes with what it is for, and the foot at the end. */
+function inReadingOrder(places: FoundPlace[]): FoundPlace[] {
   const body = places.filter(({ isFoot }) => !isFoot).toSorted((one, other) => one.box.y - other.box.y)
   const parts: FoundPlace[][] = []
   for (const place of body) {
@@ -178,10 +163,6 @@ function inReadingOrder(places: FoundPlace[], numbers: FoundPlace[]): FoundPlace
     else parts.push([place])
   }
   const foot = places.filter(({ isFoot }) => isFoot)
-  if (numbers.length > 0 && numbers.length === parts.length) {
-    const numberOf = (part: FoundPlace[]) => numbers.toSorted((one, other) => apart(one, part) - apart(other, part))[0]
-    return [...parts.toSorted((one, other) => countOf(numberOf(one)) - countOf(numberOf(other))).flat(), ...foot]
-  }
   const rows: FoundPlace[][][] = []
   for (const part of parts) {
     const row = rows.find(row => row.some(one => areBeside(one, part)))
@@ -192,9 +173,6 @@ function inReadingOrder(places: FoundPlace[], numbers: FoundPlace[]): FoundPlace
   const inOrder = rows.flatMap(row => row.toSorted((one, other) => across(one) - across(other)))
   return [...inOrder.flat(), ...foot]
 }
-
-const apart = ({ box }: FoundPlace, [first]: FoundPlace[]) =>
-  Math.hypot(middleAcross(box) - middleAcross(first?.box ?? box), middleDown(box) - middleDown(first?.box ?? box))
 
 /** Right over it, and something else than one more of the same. */
 function isHeadOf({ box, size }: FoundPlace, below: FoundPlace): boolean {

@@ -107,16 +107,19 @@ test('new words look as most of the old ones in their place, and preview and fil
   expect(xml + html).not.toMatch(/Owl|First|Last/)
 })
 
-test('points look alike, whichever of the old ones were headings or stressed', () => {
-  const linesLike = (looks: string[], bullets: string[]) => {
+test('points look alike, whichever of the old ones were headings or stressed, and the lines of a text as the old ones did', () => {
+  const linesLike = (looks: string[], said: string[] | string) => {
     const textOf = (look: string) => (look === '1' ? 'Old' : 'Old words')
     const lines = looks.map(look => `<a:r><a:rPr b="${look}"/><a:t>${textOf(look)}</a:t></a:r>`).join('</a:p><a:p>')
     const list = words('', [40, 150, 800, 300]).replace(/<a:r>.*<\/a:r>/s, lines)
     const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), list]])
-    const { xml } = fill(template, { design: 'slide 1', title: 'Bats', places: [{ bullets }] })
+    const place = typeof said === 'string' ? { text: said } : { bullets: said }
+    const { xml } = fill(template, { design: 'slide 1', title: 'Bats', places: [place] })
     return [...xml.matchAll(/ b="(\d)"/g)].map(([, look]) => look).join('')
   }
   expect(linesLike(['1', '0', '1', '0'], ['One', 'Two', 'Three'])).toBe('000')
   expect(linesLike(['1', '0', '1', '0'], ['Night', 'Owls', 'Day', 'Larks'])).toBe('0000')
   expect(linesLike(['1', '0', '0'], ['Night', 'Owls', 'Bats', 'Moths'])).toBe('0000')
+  // A blank line of its own takes the look of none.
+  expect(linesLike(['1', '0', '1'], 'Night\n\nOwls')).toBe('100')
 })

@@ -87,7 +87,8 @@ export function paragraphsOf(
   const written = paragraphs.map((paragraph, i) => {
     const look = looks[i] as LevelLook
     count = look.mark?.counting ? count + 1 : 0
-    const runs = children(paragraph, 'r', 'fld', 'br').map(run => ({
+    const parts = children(paragraph, 'r', 'fld', 'br').filter(run => run.localName === 'br' || textOf(run))
+    const runs = parts.map(run => ({
       text: run.localName === 'br' ? '\n' : textOf(run),
       look: lookOf(paragraph, run, setting),
       raised: whole(child(run, 'rPr'), 'baseline') ?? 0,

@@ -2,9 +2,11 @@ import { commonest } from '../../../../shared/basics/commonest'
 import type { BulletItem } from '../../../../shared/slides/deck'
 import type { TextRun } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
+import { bottomOf } from '../../layouts/pieces/geometry'
 import { longestOf } from '../drawing/text'
 import { child, children, whole } from '../nodes'
 import { inheritanceOf } from './draw-page'
+import { type MeasuredWords, measureWords } from './fit-words'
 import { make, type OpenPage } from './page-tree'
 import { lookOfRun } from './words'
 
@@ -21,26 +23,52 @@ const linesOf = (entries: readonly BulletItem[]): Line[] =>
       : [{ text: entry.text, level: 0 }, ...entry.sub.map(text => ({ text, level: 1 }))],
   )
 
+const hasWords = (paragraph: Element) => !!paragraph.textContent?.trim()
 const levelOf = (paragraph: Element) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
 
-/** Puts new words into a shape, in the looks of its old ones. Points are alike, and the lines of a text follow one by one. */
-export function writeLines(shape: Element, entries: readonly BulletItem[]): void {
+/**
+ * Puts new words into a shape, in the looks of its old ones. Points are alike, and the lines of a text follow one by one.
+ * It tells whether blank lines have held as many points apart.
+ */
+export function writeLines(shape: Element, entries: readonly BulletItem[]): boolean {
   const body = child(shape, 'txBody')
-  if (!body) return
   const old = children(body, 'p')
-  const hasWords = (one: Element) => !!one.textContent?.trim()
   // Empty lines above the words hold them in their place.
   const spent = old.slice(Math.max(0, old.findIndex(hasWords)))
   const models = spent.some(hasWords) ? spent.filter(hasWords) : spent
   const top = Math.min(...models.map(levelOf))
   const looks = [0, 1].map(level => usualOf(models.filter(one => levelOf(one) > top === level > 0)))
-  const paragraphs = linesOf(entries).flatMap(({ text, level }, i) => {
-    const own = (entries.length === 1 && level === 0 && models[i]) || looks[level]
+  let written = 0
+  const paragraphs = linesOf(entries).flatMap(({ text, level }) => {
+    const own = (entries.length === 1 && level === 0 && models[written]) || looks[level]
+    if (text.trim()) written++
     const model = own ?? looks[0]
     return model ? paragraphLike(model, text, own ? undefined : top + level) : []
   })
   models[0]?.before(...paragraphs)
   for (const one of spent) one.remove()
+  const points = models.filter(one => levelOf(one) === top).length
+  return points > 1 && entries.length >= points && spent.findLastIndex(hasWords) >= models.length
+}
+
+/** They go as far down as the old ones did, unless these ran off the page. */
+export function spreadPoints(shape: Element, old: MeasuredWords | undefined, page: OpenPage): void {
+  const { context, above } = page
+  const endOf = (words?: MeasuredWords) => Math.max(0, ...(words?.lines ?? []).map(({ box }) => bottomOf(box)))
+  const free = endOf(old) - endOf(measureWords(shape, page))
+  if (free <= 0 || endOf(old) > context.page.h) return
+  const from = inheritanceOf(shape, context, above)
+  const said = children(child(shape, 'txBody'), 'p').filter(hasWords)
+  const [, ...others] = said.filter(one => levelOf(one) === Math.min(...said.map(levelOf)))
+  for (const point of others) {
+    const { before } = lookOfRun(children(point, 'r')[0] as Element, from, context)
+    const val = `${Math.round((before + free / others.length) / (127 * context.k))}`
+    const settings = child(point, 'pPr') ?? make(point, 'a:pPr')
+    child(settings, 'spcBef')?.remove()
+    const space = make(point, 'a:spcBef', {}, make(point, 'a:spcPts', { val }))
+    settings.prepend(...children(settings, 'lnSpc'), space)
+    point.prepend(settings)
+  }
 }
 
 /** Without a mark before them, lines that hang look broken. */
