@@ -514,6 +514,16 @@ test("the user's own sheet is styled, renamed and gets another beside it", async
   expect(part('xl/charts/chart2.xml')).toMatch(/<c:v>10<(?!.*none yet).*<c:v>5</)
 })
 
+test('a sheet on larger paper still lies on its side, and a date that has no room is seen as in Excel', async () => {
+  const space = new Workspace()
+  const content = 'A {width: 6}\nsheet {landscape; fit: width}\nsheet {paper: A3}\nDay,Sum\n2026-12-31,5'
+  await space.run('write_file', { path: 'a.xlsx', content })
+  const bytes = readFileSync(space.path('a.xlsx'))
+  const sheet = strFromU8(unzipSync(bytes)['xl/worksheets/sheet1.xml'] ?? new Uint8Array())
+  expect(/<pageSetup[^<>]*>/.exec(sheet)?.[0]).toMatch(/(?=.*paperSize="8")(?=.*"landscape").*fitToWidth="1"/)
+  expect(await workbookPage(bytes, [])).toMatch(/>###<.*>5</)
+})
+
 test('on paper, rows that stay in view are on each page, and a new list has lines', async () => {
   const space = new Workspace({ 'bills.xlsx': workbook })
   space.context.extract = async path => xlsxText(readFileSync(path))

@@ -29,6 +29,7 @@ export interface SheetPage {
   freeze?: string
   filter?: string
   landscape?: boolean
+  paper?: number
   fit?: 'page' | 'width'
   /** The same for a list whose rows are not named. */
   sort?: string
@@ -59,7 +60,7 @@ const line = new RegExp(
 export const isRule = (text: string) => line.test(text)
 
 const possible =
-  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down), sort: C desc (A2:F9 {sort: C desc} sorts rows 2 to 9); and sheet {freeze: B2; filter; landscape; fit: width}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2}'
+  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down), sort: C desc (A2:F9 {sort: C desc} sorts rows 2 to 9); and sheet {freeze: B2; filter; landscape; fit: width; paper: A3}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2}'
 
 /** What the model reads beside a sheet that it may change. */
 export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…. Row 1 is the line below the sheet's name; ↵ is a new line in a cell.`
@@ -166,6 +167,9 @@ function ruleOf(selector: string, condition: string | undefined, words: Words, t
   return rule
 }
 
+/** As Excel numbers them. */
+const papers: Record<string, number> = { LETTER: 1, LEGAL: 5, A3: 8, A4: 9, A5: 11, B4: 12, B5: 13 }
+
 function pageOf(words: Words, text: string): SheetPage {
   const page: SheetPage = {}
   for (const [name, value] of words) {
@@ -176,6 +180,7 @@ function pageOf(words: Words, text: string): SheetPage {
     else if (/^(?:landscape|portrait|orientation)$/.test(name))
       page.landscape = `${name} ${value}`.includes('landscape')
     else if (name === 'sort') page.sort = value
+    else if (name === 'paper') page.paper = lookUp(papers, value.toUpperCase()) ?? refuse(text)
     else if (name === 'fit') page.fit = value.includes('width') ? 'width' : 'page'
     else refuse(text)
   }

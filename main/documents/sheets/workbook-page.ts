@@ -5,7 +5,7 @@ import { type CellLook, looksIn } from '../../../shared/sheets/cell-looks'
 import { ruledLook } from '../../../shared/sheets/conditions'
 import { formatNumber } from '../../../shared/sheets/number-format'
 import { linesBetween } from '../../../shared/sheets/sheet-text'
-import { mergedAreas, widthOf } from './cells/cell-room'
+import { lettersTooMany, mergedAreas, widthOf } from './cells/cell-room'
 import { renewResults } from './formulas/results'
 import { isNumberCell, storedText, styleOf } from './sheet-xml'
 import { WorkbookFile } from './workbook-file'
@@ -94,10 +94,15 @@ async function drawnSheets(bytes: Uint8Array): Promise<{ name: string; start: st
         const stored = cell ? storedText(cell, book.strings) : ''
         const isNumber = Boolean(stored && cell && isNumberCell(cell))
         const look: CellLook = { ...looks.cells[cell ? styleOf(cell) : 0], ...ruled?.(column, number - 1) }
+        const isTooLong = cell && !area && lettersTooMany(cell, xml, book) > 0
         const text = isNumber ? (formatNumber(Number(stored), look.format ?? '') ?? stored) : stored
         const span = area && { colspan: area.right - column + 1, rowspan: area.bottom - area.top + 1 }
-        const isCut = Boolean(text && own.get((area?.right ?? column) + 1)?.inner) // else it runs over the next cell
-        return el('td', { ...span, style: cssOf(look, isNumber, isCut) || undefined }, escapeXml(text))
+        const isCut = Boolean(text && !isNumber && own.get((area?.right ?? column) + 1)?.inner) // else it runs over the next cell
+        return el(
+          'td',
+          { ...span, style: cssOf(look, isNumber, isCut) || undefined },
+          isTooLong ? '###' : escapeXml(text),
+        )
       })
       const height = Number(attributeOf(attributes, 'ht')) / usualSize
       return [...empty, el('tr', { style: height > 0 && `height: ${height.toFixed(2)}em` }, ...drawn)]

@@ -8,13 +8,13 @@ import type { Sheet, WorkbookFile } from '../workbook-file'
 import { meets } from './areas'
 
 /** What holds for the whole sheet, on the screen and on paper. */
-export function arrangePage({ freeze, filter, landscape, fit }: SheetPage, sheet: Sheet, book: WorkbookFile): void {
+export function arrangePage({ freeze, filter, ...paper }: SheetPage, sheet: Sheet, book: WorkbookFile): void {
   if (freeze) {
     freezeAt(freeze, sheet.xml)
     repeatHead(sheet, book)
   }
   if (filter) addFilter(filter, sheet, book)
-  if (landscape !== undefined || fit) setPaper({ landscape, fit }, sheet.xml)
+  if (paper.landscape !== undefined || paper.fit || paper.paper) setPaper(paper, sheet.xml)
 }
 
 /** What stands above and left of the cell stays in view. "3" means rows alone, "C" columns. */
@@ -60,14 +60,15 @@ function addFilter(wanted: string, sheet: Sheet, book: WorkbookFile): void {
   book.setOwnName('_xlnm._FilterDatabase', name, range, 1)
 }
 
-export function setPaper({ landscape, fit }: Pick<SheetPage, 'landscape' | 'fit'>, xml: SheetXml): void {
-  const old =
-    xml
-      .element('pageSetup')
-      ?.replace(/^<pageSetup|\/?>$|<\/pageSetup>|\s(?:orientation|fitTo\w+|scale)="[^"]*"/g, '') ?? ' paperSize="9"'
-  const fitting = fit ? ` fitToWidth="1" fitToHeight="${fit === 'page' ? 1 : 0}"` : ''
-  const way = landscape === undefined ? '' : ` orientation="${landscape ? 'landscape' : 'portrait'}"`
-  xml.put('pageSetup', `<pageSetup${old}${way}${fitting}/>`)
+export function setPaper({ landscape, paper, fit }: SheetPage, xml: SheetXml): void {
+  const wanted = {
+    ...(paper && { paperSize: paper }),
+    ...(landscape !== undefined && { orientation: landscape ? 'landscape' : 'portrait' }),
+    ...(fit && { scale: undefined, fitToWidth: 1, fitToHeight: fit === 'page' ? 1 : 0 }),
+  }
+  const old = xml.element('pageSetup')?.replace(/^<pageSetup|\/?>$|<\/pageSetup>/g, '') ?? ' paperSize="9"'
+  const kept = old.replace(/\s([\w:]+)="[^"]*"/g, (all, name) => (name in wanted ? '' : all))
+  xml.put('pageSetup', el('pageSetup', wanted).replace('<pageSetup', `$&${kept}`))
   if (!fit) return
   const inner = xml.element('sheetPr') ?? '<sheetPr/>'
   const open = inner.replace(/\/>$/, '></sheetPr>').replace(/<pageSetUpPr[^<>]*\/>/, '')

@@ -85,15 +85,21 @@ export function setWidth(xml: SheetXml, column: number, width: number): void {
 }
 
 /** Columns that were there before are as wide as someone wanted them, but a number that doesn't fit can't be read. */
-export function makeRoom({ xml }: Sheet, cell: Cell, { styles, strings }: WorkbookFile): void {
+export function makeRoom({ xml }: Sheet, cell: Cell, book: WorkbookFile): void {
+  const letters = lettersTooMany(cell, xml, book)
+  if (letters) setWidth(xml, cell.column, letters + 2)
+}
+
+/** How many letters a number has that shows as "###", as its column is too narrow; else 0. */
+export function lettersTooMany(cell: Cell, xml: SheetXml, { styles, strings }: WorkbookFile): number {
   const stored = storedText(cell, strings)
-  if (!stored || !isNumberCell(cell)) return
+  if (!stored || !isNumberCell(cell)) return 0
   const { width, isHidden } = widthOf(xml, cell.column)
   const format = styles.formatOf(styleOf(cell))
   const text = format === 'General' ? String(Math.trunc(Number(stored))) : formatNumber(Number(stored), format) // decimals give way
   const letters = lettersIn(text ?? stored)
   const needed = letters - (text?.match(/[.,:; ]/g)?.length ?? 0) / 2 + 0.7 // signs are narrow, and the edges take a part
-  if (!isHidden && needed > width) setWidth(xml, cell.column, letters + 2)
+  return !isHidden && needed > width ? letters : 0
 }
 
 /** Columns in which texts fit are widened before these get larger letters. */
