@@ -115,6 +115,7 @@ test('what can be run and was not is left to the model, unless the tests may run
   expect(await plan(go, { said: 'Fix the failing test' })).toBe('`go test ./...`')
   expect(await plan(go, { said: '别运行它' })).toBe('`go test ./...`')
   expect(await plan({ ...go, 'AGENTS.md': 'Tests live beside their code.' })).toBe('`go test ./...`')
+  expect(await plan(go, { file: 'rules.xlsx' })).toBeNull()
   expect(await plan({ 'AGENTS.md': 'Not `npm run test:watch`, but `make check`.' })).toBe('`make check`')
   const below = { 'shop/go.mod': '', 'shop/AGENTS.md': 'Be kind.' }
   expect(await plan(below, { file: 'shop/src/a.go' })).toBe('`cd shop && go test ./...`')

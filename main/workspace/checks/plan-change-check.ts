@@ -1,5 +1,5 @@
 import { dirname, join, relative, sep } from 'node:path'
-import { fileKind } from '../../../shared/formats/file-kinds'
+import { fileKind, isDocument } from '../../../shared/formats/file-kinds'
 import { isInsideFolders } from '../../shell'
 import { isThere } from '../../shell/disk/is-there'
 import { readProjectInstructions } from '../files/project-instructions'
@@ -41,7 +41,7 @@ export async function planChangeCheck({
   hasRun,
 }: ChangedWork): Promise<ChangeCheckPlan | null> {
   const own = [...changed.keys()].filter(path => roots.some(root => !entersWorktrees(root, path)))
-  const existing = await filterAsync(own, isThere)
+  const existing = await filterAsync(own, async path => !isDocument(path) && (await isThere(path)))
   if (existing.length === 0) return null
   const unmerged = await filterAsync(existing, path => hasMarkersLeft(path, changed.get(path)?.backup))
   if (unmerged.length > 0) return { files: unmerged } // whatever the tests say

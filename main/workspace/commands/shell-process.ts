@@ -122,8 +122,8 @@ function startShell(command: string, cwd: string, stdio: StdioOptions): ChildPro
   const env = {
     ...process.env,
     ...plainGitSettings(),
-    PYTHONIOENCODING: 'utf-8',
-    PYTHONUTF8: '1',
+    // Elsewhere it is so by itself, and tests pass here only if they do in the user's own terminal.
+    ...(process.platform === 'win32' && { PYTHONIOENCODING: 'utf-8', PYTHONUTF8: '1' }),
     PYTHONUNBUFFERED: '1',
     PYTHONDONTWRITEBYTECODE: '1',
     FORCE_COLOR: '0',

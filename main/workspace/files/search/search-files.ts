@@ -37,7 +37,7 @@ export const searchFiles: FileTool = async (args, context) => {
   const text =
     hits.length > 0
       ? translate(
-          isFull ? '至少有 {0} 处，先列出这些{1}{2}：\n{3}' : '找到 {0} 处{1}{2}：\n{3}',
+          isFull || cut ? '至少有 {0} 处，先列出这些{1}{2}：\n{3}' : '找到 {0} 处{1}{2}：\n{3}',
           hits.length,
           capped,
           note,
