@@ -57,7 +57,7 @@ export function leastFates(
       let best: Step = [0, 0, i === end && j === nextEnd ? 0 : Infinity]
       const take = (gone: number, come: number, own: number) => {
         const cost = i + gone > end || j + come > nextEnd ? Infinity : own + stepAt(i + gone, j + come)[2]
-        if (cost < best[2]) best = [gone, come, cost]
+        if (cost < best[2] - 1e-9) best = [gone, come, cost] // sums of the same costs may differ a little
       }
       if (i < end && j < nextEnd) take(1, 1, difference(i, j))
       if (row?.start === i) take(row.end - i, 0, gap * (row.end - i))

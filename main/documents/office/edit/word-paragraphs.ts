@@ -1,9 +1,10 @@
 import { wordsOf } from '../../../../shared/edits/line-runs'
 import type { TextLine } from '../../../../shared/office/text-lines'
 import { areNumbers } from '../../../../shared/tables/numbers'
+import { translate } from '../../../../shared/texts/translate'
 import type { Fate, TableRow } from './line-fates'
 import type { Revisions } from './revisions'
-import { type Change, isMostlyOf, likestIn, pictureSigns, rewritten } from './text-pieces'
+import { type Change, isMostlyOf, likestIn, pictureSigns, rewritten, wordsLike } from './text-pieces'
 import { isBold, markLook, runLook, withMark, wordMarkup } from './word-runs'
 import {
   cellSettings,
@@ -271,7 +272,8 @@ export class Paragraphs {
     if (!isLike && (texts.length % size > 0 || (parent?.inner.length ?? 0) > 1)) return null
     const rows = Array.from({ length: texts.length / size }, (_, i) => {
       const words = texts.slice(i * size, (i + 1) * size)
-      const cells = row.inner.map(cell => {
+      const model = this.rowLike(row, words)
+      const cells = model.inner.map(cell => {
         const [first, last] = [cell.inner[0], cell.inner.at(-1)]
         const models = isLike ? cell.inner : cell.inner.slice(0, 1)
         const said = models.map(({ lines }) => words.splice(0, isLike ? lines.length : 1).join('\n'))
@@ -281,11 +283,20 @@ export class Paragraphs {
         const start = this.xml.slice(cell.start, first?.start).replace(/<w:vMerge\b[^<>]*>/, merged)
         return start + inner.join('') + this.xml.slice(last?.end, cell.end)
       })
-      const start = this.xml.slice(row.start, row.inner[0]?.start).replace(/<w:tblHeader[^<>]*>/, '')
+      const start = this.xml.slice(model.start, model.inner[0]?.start).replace(/<w:tblHeader[^<>]*>/, '')
       return `${this.revisions ? withMark(start, this.revisions.mark('ins')) : start}${cells.join('')}</w:tr>`
     })
     const at = place === 'above' ? row.start : row.end
     return [{ start: at, end: at, markup: rows.join('') }]
+  }
+
+  /** For pictures a row of pictures, and for their captions one with words. */
+  private rowLike(row: Holder, texts: readonly string[]): Holder {
+    const areOfPictures = (words: string) => `${[...wordsLike(words)]}` === `${[...wordsLike(translate('[图片]'))]}`
+    const textIn = (one: Holder) => one.inner.flatMap(cell => cell.inner.map(text => this.textOf(text))).join(' ')
+    const shapeOf = (one: Holder) => one.inner.map(cell => cell.inner.map(({ lines }) => lines.length)).join(';')
+    const isLike = (one: Holder) => areOfPictures(textIn(one)) === areOfPictures(texts.join(' '))
+    return (!isLike(row) && row.parent?.inner.findLast(one => shapeOf(one) === shapeOf(row) && isLike(one))) || row
   }
 
   private addedTo(
@@ -322,15 +333,14 @@ export class Paragraphs {
     return tableMarkup(isBelowTable ? `\v${text}` : text, own, textWidth(this.xml, at), look, this.revisions)
   }
 
-  /** The look of the nearest one with lines or colours. Others only keep texts in their places. */
+  /** The look of the one that goes, or of the nearest one with lines or colours. Others only keep texts in their places. */
   private tableNear(at: number): TableLook | undefined {
     const tables = [...new Set(this.rowHolders.map(({ parent }) => parent))].flatMap(table => {
       const [head, ...rows] = table?.inner ?? []
       const isWhole = (row: Holder) => !/<w:(?:gridSpan|vMerge)\b/.test(this.xml.slice(row.start, row.end))
       const others = rows.filter(row => row.inner.length > 1 && isWhole(row))
-      return table && head && others.length > 0 && isDrawn(this.xml.slice(table.start, table.end))
-        ? { table, head, others }
-        : []
+      const isModel = table && (isDrawn(this.xml.slice(table.start, table.end)) || this.isGone(table, this.removed))
+      return isModel && head && others.length > 0 ? { table, head, others } : []
     })
     const distance = ({ table }: { table: Holder }) => Math.abs(table.start - at)
     const [nearest] = tables.sort((one, other) => distance(one) - distance(other))

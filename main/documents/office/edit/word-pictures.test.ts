@@ -99,3 +99,50 @@ test('a picture that an edit names as Markdown does stands in the Word file, in 
     expect(Object.keys(parts).filter(name => /media\/(?:picture|image2)/.test(name))).toHaveLength(3)
   }
 })
+
+test('more photos in a table of photos are as wide as the others, with captions like theirs, also in a new table in its place', async () => {
+  const table = (settings: string, look: string, ...rows: string[][]) => {
+    const cell = (inner: string) => {
+      const run = inner.startsWith('<') ? inner : `<w:r>${look}<w:t>${inner}</w:t></w:r>`
+      const size = '<w:tcPr><w:tcW w:type="dxa" w:w="4500"/></w:tcPr>'
+      return wrap('w:tc', size, p('<w:pPr><w:jc w:val="left"/></w:pPr>', run))
+    }
+    const grid = wrap('w:tblGrid', ...[1, 2].map(() => '<w:gridCol w:w="4500"/>'))
+    const all = wrap('w:tblPr', '<w:tblW w:type="auto" w:w="0"/>', settings)
+    return wrap('w:tbl', all, grid, ...rows.map(cells => wrap('w:tr', ...cells.map(cell))))
+  }
+  const lines = '<w:tblBorders><w:top w:val="single" w:sz="4"/></w:tblBorders>'
+  const drawn = table(lines, '<w:rPr><w:b/></w:rPr>', ['Owner', 'Lin'], ['Manager', 'Wei'])
+  const captions = ['12-21 Pipes', '12-22 Pressure']
+  const photos = table('', '<w:rPr><w:sz w:val="18"/></w:rPr>', [picture(1), picture(2)], captions)
+  const shots = { 'wide.jpg': 'jpeg 4000x3000', 'tall.jpg': 'jpeg 3000x4000' }
+  const space = new Workspace({ 'a.docx': await newsletter(drawn, text('Photos'), photos, text('End')), ...shots })
+  Object.assign(space.context, { browser: { platform: { pictures: new FakePictures() } } })
+  /** The photos' widths and the captions' looks, of each row. */
+  const edit = async (old_string: string, new_string: string) => {
+    expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string })).toMatchObject({ ok: true })
+    expect(await errorsIn(space.path('a.docx'))).toEqual([])
+    const body = strFromU8(unzipSync(readFileSync(space.path('a.docx')))['word/document.xml'] ?? new Uint8Array())
+    const [, made = ''] = body.split('<w:tbl>').slice(1)
+    const looks = /(?<=<wp:extent cx=")\d+|<w:(?:sz|b)\b[^<>]*>(?=.*?<w:t\b)|(?<=<w:jc w:val=")(?:center|right)/g
+    const rows = made.split('</w:tr>').slice(0, -1)
+    return [
+      made.includes('<w:tblBorders>'),
+      ...rows.map(row => row.match(looks)?.map(one => Number(one) / 9525 || one)),
+    ]
+  }
+  const [wide, tall, small] = ['![](wide.jpg)', '![](tall.jpg)', '<w:sz w:val="18"/>']
+  const next = ['Floor', 'Roof', 'Door'].flatMap(part => [wide, tall, `12-28 ${part}`, `12-29 ${part}`]).join('\n')
+  const rows = [1, 2, 3].flatMap(() => [
+    [200, 200],
+    [small, small],
+  ])
+  expect(await edit(`[图片]\n[图片]\n${captions.join('\n')}`, next)).toEqual([false, ...rows])
+
+  const asked = `| ${wide} | ${tall} | ${wide} |\n|---|:-:|--:|\n| Floor | Doors | Roofs |`
+  expect(await edit(next.replace(/!.*/g, '[图片]'), asked)).toEqual([
+    false,
+    [185.6, 'center', 185.6, 'right', 185.6],
+    [small, 'center', small, 'right', small],
+  ])
+})

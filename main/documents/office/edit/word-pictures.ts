@@ -1,5 +1,6 @@
 import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
 import { writePicture } from '../new-word/word-picture'
+import { attributesOf } from '../restyle/word-properties'
 import type { WordPart } from './word-part'
 import { wordMarkup } from './word-runs'
 import { textWidth } from './word-tables'
@@ -18,10 +19,8 @@ export async function rewritePart(xml: string, pictures: NewPicture[], part: Wor
       const [link, media] = [`picture${id}`, `word/media/picture${id}.${bytes[0] === 0xff ? 'jpeg' : 'png'}`]
       file.put(media, bytes)
       links.push({ ...relationship(link, 'image', part.name, media), kind: 'image', part: media })
-      const cell = all.slice(all.lastIndexOf('<w:tcW ', at), at)
-      const [, inCell] = /^<w:tcW w:w="(\d+)" w:type="dxa"(?!.*<\/w:tc>)/s.exec(cell) ?? []
-      const room = (inCell ? Number(inCell) - 216 : textWidth(all, at)) / 15
-      const scale = Math.min(oldWidth / width || Math.min(1, room / width), 600 / height) // a sheet on its side is as high
+      const { room = textWidth(all, at), usual = width } = cellAt(all, at) ?? {}
+      const scale = Math.min((oldWidth || Math.min(usual, room / 15)) / width, 600 / height) // a sheet on its side is as high
       const drawn = writePicture({ id, link, name, width: width * scale, height: height * scale })
       const parts = [/<wp:extent\b[^<>/]*/, /<wp:docPr\b.*<\/a:graphic>/s]
       return oldWidth ? parts.reduce((frame, one) => frame.replace(one, () => one.exec(drawn)?.[0] ?? ''), old) : drawn
@@ -31,4 +30,19 @@ export async function rewritePart(xml: string, pictures: NewPicture[], part: Wor
   file.setRelationships(part.name, links)
   const fixedLines = /w:lineRule="exact"(?=(?:(?!<\/w:p>).)*?r:embed="picture\d)/gs // they would hide most of one
   return file.rewrite(part.name, placed.replace(fixedLines, 'w:lineRule="atLeast"'))
+}
+
+/** How wide the text of a cell is, in twentieths of a point, and the pictures in its column, in pixels. */
+function cellAt(xml: string, at: number): { room: number; usual: number | undefined } | undefined {
+  const start = xml.lastIndexOf('<w:tbl>', at)
+  const above = xml.slice(start, at).split('</w:tr>')
+  if (start < 0 || above.at(-1)?.includes('</w:tbl>')) return undefined
+  const table = xml.slice(start, xml.indexOf('</w:tbl>', at))
+  const rows = table.split('</w:tr>').map(row => row.split('</w:tc>'))
+  const row = rows[above.length - 1] ?? []
+  const column = (above.at(-1)?.split('</w:tc>').length ?? 1) - 1
+  const size = attributesOf(/<w:tcW\b[^<>]*>/.exec(row[column] ?? '')?.[0])
+  const width = size['w:type'] === 'dxa' ? Number(size['w:w']) : textWidth(xml, at) / (row.length - 1)
+  const [usual] = rows.flatMap(cells => /(?<=<wp:extent cx=")\d+/.exec(cells[column] ?? '') ?? [])
+  return { room: width - 216, usual: usual ? Number(usual) / 9525 : undefined }
 }

@@ -158,7 +158,8 @@ export function tableMarkup(
     const texts = lines.map(cells => cells[column] ?? '')
     const rule = rules[column] ?? ''
     const isNumber = rule.endsWith(':') ? !rule.startsWith(':') : column > 0 && areNumbers(texts.slice(1))
-    return { texts, isNumber }
+    const side = rule.endsWith(':') && (isNumber ? 'right' : 'center')
+    return { texts, isNumber, side }
   })
   const widths = widthsOf(columns, look.width, room)
   const write = (look: string, run: string) =>
@@ -168,20 +169,20 @@ export function tableMarkup(
 
   const rows = lines.map((_, row) => {
     const model = look.rows[row === 0 ? 0 : 1 + ((row - 1) % (look.rows.length - 1))]
-    const cells = columns.map(({ texts, isNumber }, column) => {
+    const cells = columns.map(({ texts, isNumber, side }, column) => {
       const own = model?.cells ?? []
       const place = column === columns.length - 1 ? own.length - 1 : Math.min(column, Math.max(0, own.length - 2))
       const alike = look.numbers[place] === isNumber ? place : look.numbers.indexOf(isNumber)
       const { paragraph = '' } = own[alike] ?? own[place] ?? {}
       // What is readable on one cell's colour may not be on another's.
       const { settings = '', run = '' } = own[place] ?? {}
-      const side =
-        alike < 0 ? withProperties('pPr', paragraph, { jc: { 'w:val': isNumber ? 'right' : 'left' } }) : paragraph
+      const asked = side || (alike < 0 && (isNumber ? 'right' : 'left'))
+      const aligned = asked ? withProperties('pPr', paragraph, { jc: { 'w:val': asked } }) : paragraph
       const runs = (texts[row] ?? '').split(/\*\*(\S[^*]*)\*\*/).map((words, i) => {
         return words && wrap('w:r', i % 2 === 1 ? inBold(run) : run, wordMarkup(words))
       })
       const size = el('w:tcW', { 'w:w': widths[column], 'w:type': 'dxa' })
-      return wrap('w:tc', wrap('w:tcPr', size, settings), write(side, runs.join('')))
+      return wrap('w:tc', wrap('w:tcPr', size, settings), write(aligned, runs.join('')))
     })
     const start = `<w:tr>${model?.settings ?? ''}`
     return `${revisions ? withMark(start, revisions.mark('ins')) : start}${cells.join('')}</w:tr>`
