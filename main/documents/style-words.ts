@@ -41,10 +41,10 @@ export function refuseStyle(written: string, possible: string): never {
 }
 
 /**
- * `h1, li {size: 12pt}`: what a text of a user's file is to look like, or what is to be done with it. "Dear {name}" is a
+ * `h1, li {size: 12pt}` or `"Total due" {bold}`: what a text of a user's file is to look like, or what is to be done with it. "Dear {name}" is a
  * text.
  */
-export const orderForm = String.raw`((?:[a-z@*][\w ,.:#@*-]*(?=\{)|[A-Z.#][\w ,.:#@*-]*(?=\{[^{}]*:)))\{([^{}]*)\}`
+export const orderForm = String.raw`("[^\n{}]*" *(?=\{)|(?:[a-z@*][\w ,.:#@*-]*(?=\{)|[A-Z.#][\w ,.:#@*-]*(?=\{[^{}]*:)))\{([^{}]*)\}`
 const orderLine = new RegExp(String.raw`^\s*(?:${orderForm}[\s;,]*)+$`)
 
 /** Where a line isn't known as an order, it must not become a text. */

@@ -684,7 +684,7 @@ test('no code lands in a Word file: what has no look there is refused, and its o
     '.note {color: red}',
     '@media print {p {color: red}}',
     'h1 {colour: red}',
-    'h1 {color: red}',
+    '"Write" {colour: red}',
     'page {margin: wide}',
     'toc {insert}',
     'row 5 {background: red}',
@@ -702,25 +702,33 @@ test('no code lands in a Word file: what has no look there is refused, and its o
   )
 })
 
-test('lines of rules give all of a Word file another look; titles stay larger, and the file stays sound', async () => {
-  const line = (text: string, look = '', settings = '') =>
-    `<w:p>${settings}<w:r>${look && `<w:rPr>${look}</w:rPr>`}<w:t>${text}</w:t></w:r></w:p>`
+const line = (text: string, look = '', settings = '') =>
+  `<w:p>${settings}<w:r>${look && `<w:rPr>${look}</w:rPr>`}<w:t>${text}</w:t></w:r></w:p>`
+
+/** One that Word itself would open. */
+function soundFile(body: string): Uint8Array {
   const root = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
   const types =
     '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>'
   const rels =
     '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>'
+  const document = `<w:document ${root}><w:body>${body}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:body></w:document>`
+  return zipSync({
+    '[Content_Types].xml': strToU8(types),
+    '_rels/.rels': strToU8(rels),
+    'word/document.xml': strToU8(document),
+  })
+}
+
+const faultsOf = async (path: string) => (process.platform === 'win32' ? [] : (await validateFile(path)).errors)
+
+test('lines of rules give all of a Word file another look; titles stay larger, and the file stays sound', async () => {
   const size = (points: number) => `<w:sz w:val="${points * 2}"/>`
   const body =
     line('The Water Cycle', size(14), '<w:pPr><w:jc w:val="center"/></w:pPr>') +
     line('Water rises from the sea and falls as rain.', `<w:i/><w:color w:val="00AA00"/>${size(10)}`) +
     line('It runs back to the sea.', size(10))
-  const document = `<w:document ${root}><w:body>${body}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:body></w:document>`
-  const file = zipSync({
-    '[Content_Types].xml': strToU8(types),
-    '_rels/.rels': strToU8(rels),
-    'word/document.xml': strToU8(document),
-  })
+  const file = soundFile(body)
   const space = new Workspace({ 'a.docx': file })
   const rules =
     'body {\n  font: 宋体;\n  size: 小四; line-height: 1.5; indent: 2em; space-after: 6pt\n}\nh1 {font-size: 125%} page {margin: 2cm 3cm}'
@@ -738,7 +746,63 @@ test('lines of rules give all of a Word file another look; titles stay larger, a
   )
   expect(first).toContain('<w:rFonts w:ascii="SimSun" w:hAnsi="SimSun" w:cs="SimSun" w:eastAsia="SimSun"/><w:i/>')
   expect(bodyOf(made)).toMatch(/<w:pgMar w:top="1134" w:right="1701" w:bottom="1134" w:left="1701" w:header="567"/)
-  expect(process.platform === 'win32' ? [] : (await validateFile(space.path('a.docx'))).errors).toEqual([])
+  expect(await faultsOf(space.path('a.docx'))).toEqual([])
+})
+
+test('words that a rule quotes get another look, also those of the same edit, and the user may refuse it', async () => {
+  const yellow = '<w:highlight w:val="yellow"/>'
+  const cell = `<w:tc><w:tcPr/>${line('Reason', '<w:b/>')}</w:tc>`
+  const table = `<w:tbl><w:tblPr/><w:tblGrid><w:gridCol/></w:tblGrid><w:tr>${cell}</w:tr></w:tbl>`
+  const right = '<w:pPr><w:jc w:val="right"/></w:pPr>'
+  const file = soundFile(
+    line('Dear Ann,', '', right) + table + line('Flat 3 &amp; 4 is let for a Reason, outlet.', yellow),
+  )
+  const rules = [
+    '"Re: rent, late" {bold; color: navy; text-align: center}',
+    '"Reason", "rent" {font-weight: normal; italic}',
+    '"Flat 3 & 4" {background: none} "let" {background: #DDEEFF}',
+    'body {align: justify}',
+  ]
+  /** Each look stands before the words that have it. */
+  const looksIn = (xml: string) =>
+    xml
+      .replace(/<w:pPrChange.*?<\/w:pPrChange>|<w:\w+Cs [^<>]*>|<w:\w+Cs\/>/g, '')
+      .match(/(?<=<w:jc w:val=")\w+|(?<=<w:r>).*?(?=<\/w:r>)/g)
+      ?.filter(run => /^\w+$|<w:t/.test(run))
+      .map(run => run.replace(/<\/?w:(?:t|rPr)\b[^<>]*>/g, '').replace(/<w:(\w+)(?:[^<>]*"(\w+)")?\/>/g, '$1=$2;'))
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    const edit = (old_string: string, new_string: string) =>
+      space.run('edit_file', { path: 'a.docx', old_string, new_string, track })
+    expect((await edit('Dear', '"Bob" {bold}\nDear')).text).toContain('"Bob"')
+    const new_string = `${rules.join('\n')}\nDear Ann,\nRe: rent, late`
+    expect(await edit('Dear Ann,', new_string)).toMatchObject({ ok: true })
+    expect(await faultsOf(space.path('a.docx'))).toEqual([])
+    const now = readFileSync(space.path('a.docx'))
+    expect(looksIn(bodyOf((await acceptedWord(now)) ?? now))).toEqual([
+      'right',
+      'Dear Ann,',
+      'center',
+      'b=;color=000080;Re: ',
+      'b=0;i=;color=000080;rent',
+      'b=;color=000080;, late',
+      'b=0;i=;Reason',
+      'both',
+      'Flat 3 &amp; 4',
+      'highlight=yellow; is ',
+      'shd=DDEEFF;let',
+      'highlight=yellow; for a ',
+      'b=0;i=;highlight=yellow;Reason',
+      'highlight=yellow;, outlet.',
+    ])
+    const refused = bodyOf(now)
+      .replace(/<w:ins [^<>]*[^/]>.*?<\/w:ins>/g, '')
+      .replace(/<w:rPr>(?:(?!<\/?w:rPr>).)*<w:rPrChange[^<>]*>(.*?)<\/w:rPrChange><\/w:rPr>/g, '$1')
+    const own = ['Flat 3 &amp; 4', ' is ', 'let', ' for a ', 'Reason', ', outlet.'].map(
+      text => `highlight=yellow;${text}`,
+    )
+    if (track) expect(looksIn(refused)).toEqual(['right', 'Dear Ann,', 'center', 'b=;Reason', 'both', ...own])
+  }
 })
 
 test('a letter to many keeps its fields, and one that is made from it keeps its words', async () => {

@@ -2,7 +2,7 @@ import { lineRuns } from '../../../../shared/edits/line-runs'
 import { type TextPiece, textLines, textOf } from '../../../../shared/office/text-lines'
 import type { Revisions } from './revisions'
 import { type Change, changed } from './text-pieces'
-import { inBold, isBold, runLook, wordMarkup } from './word-runs'
+import { inBold, isBold, runLook, runSettings, wordMarkup } from './word-runs'
 import { isTable } from './word-tables'
 
 const inStars = /(?<!\*)\*\*([^\s*].*?)\*\*(?!\*)/g
@@ -62,20 +62,32 @@ export class BoldWords {
 }
 
 function boldIn(xml: string, pieces: readonly TextPiece[], places: readonly Place[], revisions?: Revisions): Change[] {
+  return inOwnRuns(xml, pieces, places, (look, at) =>
+    isBold(runLook(xml, at)) ? '' : `<w:r>${inBold(look, isInserted(xml, at) ? undefined : revisions)}`,
+  )
+}
+
+/** Words in runs that `begin` opens for them, by the settings that they have. Empty: they stay where they are. */
+export function inOwnRuns(
+  xml: string,
+  pieces: readonly TextPiece[],
+  places: readonly Place[],
+  begin: (settings: string, at: number) => string,
+): Change[] {
   let left = textOf(pieces).length
   return pieces.flatMap(({ text, start, end, isSign }) => {
     const first = left
     left -= text.length
-    const look = runLook(xml, start)
     const own = places.filter(({ from, to }) => from > left && to < first)
-    if (own.length === 0 || isSign || !/^<w:t[\s>]/.test(xml.slice(start, end)) || isBold(look)) return []
-    const bold = inBold(look, isInserted(xml, start) ? undefined : revisions)
+    if (own.length === 0 || isSign || !/^<w:t(?:ab)?[\s/>]/.test(xml.slice(start, end))) return []
+    const run = () => begin(runSettings(xml, start), start)
+    if (!run()) return []
     let done = 0
     const parts = own.map(({ from, to }) => {
       const [begin, stop] = [Math.max(0, first - from), Math.min(text.length, first - to)]
       const before = wordMarkup(text.slice(done, begin))
       done = stop
-      return `${before}</w:r><w:r>${bold}${wordMarkup(text.slice(begin, stop))}</w:r><w:r>${look}`
+      return `${before}</w:r>${run()}${wordMarkup(text.slice(begin, stop))}</w:r><w:r>${runSettings(xml, start)}`
     })
     return { start, end, markup: parts.join('') + wordMarkup(text.slice(done)) }
   })

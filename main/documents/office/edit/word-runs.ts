@@ -1,8 +1,9 @@
 /** The looks of words in a Word file, and the markup of new ones. */
 
+import { randomInt } from 'node:crypto'
 import { lookUp } from '../../../../shared/basics/look-up'
 import { escapeXml } from '../../../../shared/office/write-xml'
-import { withProperties } from '../restyle/word-properties'
+import { settingsAt, withProperties } from '../restyle/word-properties'
 import type { Revisions } from './revisions'
 import { newPage } from './word-pages'
 
@@ -11,6 +12,13 @@ export function runLook(xml: string, at: number): string {
   const run = Math.max(xml.lastIndexOf('<w:r>', at), xml.lastIndexOf('<w:r ', at))
   const [, look = ''] = /(<w:rPr>.*?)(?:<w:rPrChange\b|<\/w:rPr>)/s.exec(xml.slice(run, at)) ?? []
   return look && `${look}</w:rPr>`
+}
+
+/** A copy of it for another run, with what it was before the changes that the user may still refuse. */
+export function runSettings(xml: string, at: number): string {
+  const run = Math.max(xml.lastIndexOf('<w:r>', at), xml.lastIndexOf('<w:r ', at))
+  const { xml: settings } = settingsAt(xml, xml.indexOf('>', run) + 1, 'rPr')
+  return settings.replace(/(<w:rPrChange\s[^<>]*w:id=")\d+/, (_, start: string) => start + randomInt(2 ** 30))
 }
 
 /** For a new run at a place between others, which is not struck out. In an empty paragraph it is that of its mark. */

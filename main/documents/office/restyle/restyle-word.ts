@@ -1,9 +1,11 @@
+import { textLines, textOf } from '../../../../shared/office/text-lines'
 import type { WordStyle, WordStyles } from '../../../../shared/office/word-styles'
 import { type Attributes, elementsIn } from '../../../../shared/office/write-xml'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import type { Revisions } from '../edit/revisions'
 import { type Change, changed } from '../edit/text-pieces'
+import { inOwnRuns } from '../edit/word-bold'
 import type { Look, LookRule } from './word-orders'
 import { attributesOf, type Properties, type Settings, settingsAt, withProperties } from './word-properties'
 
@@ -11,6 +13,8 @@ interface Run {
   settings: Settings
   /** How much stands in it. */
   length: number
+  /** Whether it holds nothing but the words that a rule speaks of. */
+  isMeant: boolean
 }
 
 interface Paragraph {
@@ -26,6 +30,8 @@ const tags = /<(\/?)w:(p|r|tbl|txbxContent)(?=[\s/>])[^<>]*>/g
 const titleName = /^(?:heading|title|subtitle|标题|副标题)/i
 /** So many times the usual size, a text is a title. */
 const larger = 1.15
+/** It has this only while they get their look. */
+const meantRun = '<w:r meant="">'
 type Sizes = (old: number) => number
 
 const isInList = ({ xml }: Settings, { list }: WordStyle) => Boolean(list) || /<w:numPr\b/.test(xml)
@@ -46,11 +52,14 @@ export class Restyling {
   }
 
   /** Direct looks that stand in the way go; others stay. */
-  apply({ kinds, look }: LookRule): void {
+  apply({ kinds, words, look }: LookRule): void {
+    if (words !== undefined) this.xml = withOwnRuns(this.xml, words)
     const paragraphs = this.paragraphs()
     const usual = this.usualSize(paragraphs)
     const titles = new Set(paragraphs.filter(one => this.isTitle(one, usual)))
-    const found = paragraphs.filter(one => kinds.some(kind => isOf(kind, one, titles)))
+    const found = paragraphs.filter(one =>
+      words === undefined ? kinds.some(kind => isOf(kind, one, titles)) : one.runs.some(({ isMeant }) => isMeant),
+    )
     if (!found.some(({ runs }) => runs.length > 0)) {
       throw new ToolInputError(translate('这个文件里没有 {0}。全文用 body', kinds.join(', ')))
     }
@@ -65,10 +74,17 @@ export class Restyling {
     const changes = found.flatMap(paragraph => {
       const isText = !titles.has(paragraph) && !paragraph.isInTable
       const fitting = isForBody || kinds.includes('p') ? fittingLook(look, paragraph, isText) : look
-      const runs = paragraph.runs.map(({ settings }) => this.textLook(settings, look, paragraph, sizes))
-      return [this.paragraphLook(paragraph, fitting, sizes), ...runs]
+      const meant = paragraph.runs.filter(({ isMeant }) => isMeant || words === undefined)
+      const runs = meant.map(({ settings }) => this.textLook(settings, look, paragraph, sizes))
+      const isWhole = paragraph.runs.every(run => run.length === 0 || meant.includes(run))
+      return [
+        isWhole
+          ? this.paragraphLook(paragraph, fitting, sizes)
+          : this.paragraphLook(paragraph, { ...fitting, text: {} }, undefined),
+        ...runs,
+      ]
     })
-    this.xml = changed(this.xml, changes)
+    this.xml = changed(this.xml, changes).replaceAll(meantRun, '<w:r>')
   }
 
   private textLook({ start, end, xml }: Settings, look: Look, { style }: Paragraph, sizes: Sizes | undefined): Change {
@@ -143,7 +159,7 @@ export class Restyling {
         if (paragraph) paragraph.end = end
       } else if (name === 'r') {
         if (closes && run) run.length = index - run.settings.end
-        run = closes ? undefined : { settings: settingsAt(xml, end, 'rPr'), length: 0 }
+        run = closes ? undefined : { settings: settingsAt(xml, end, 'rPr'), length: 0, isMeant: tag === meantRun }
         if (run) open.at(-1)?.runs.push(run)
       } else if (closes) around.pop()
       else around.push(name)
@@ -152,12 +168,30 @@ export class Restyling {
   }
 }
 
-/** Who speaks of the whole text doesn't want titles, lists and what is in the middle pushed in. */
+/** Beside another one, it is a part of a longer word. */
+const letter = String.raw`[[\p{L}\p{N}]--\p{Script=Han}]`
+
+function withOwnRuns(xml: string, words: string): string {
+  const letters = words.replace(/[\^$.*+?()[\]{}|/]/g, String.raw`\$&`).replace(/\s+/g, String.raw`\s+`)
+  const pattern = new RegExp(`(?:(?<!${letter})|(?!${letter}))${letters}(?:(?!${letter})|(?<!${letter}))`, 'gv')
+  const changes = textLines(xml, 'w').flatMap(({ pieces }) => {
+    const line = textOf(pieces)
+    const places = Array.from(line.matchAll(pattern), ({ index, 0: found }) => {
+      return { from: line.length - index, to: line.length - index - found.length }
+    })
+    return places.length > 0 ? inOwnRuns(xml, pieces, places, settings => meantRun + settings) : []
+  })
+  return changed(xml, changes)
+}
+
+/** Who speaks of the whole text doesn't want titles, lists and what is in the middle pushed in or stretched. */
 function fittingLook(look: Look, { settings, style, runs }: Paragraph, isText: boolean): Look {
-  const { ind, ...others } = look.paragraph
+  const { ind, jc, ...others } = look.paragraph
   const isAside = /^(?:center|right|end)$/.test(valueIn(settings.xml, 'jc') ?? style.align ?? '')
-  const isPushed = ind && isText && !isAside && !isInList(settings, style) && runs.length > 0
-  return { ...look, paragraph: { ...others, ...(isPushed && { ind }) } }
+  const isUsual = isText && !isAside
+  const isPushed = ind && isUsual && !isInList(settings, style) && runs.length > 0
+  const isAligned = jc && (isUsual || (jc as Attributes)['w:val'] !== 'both')
+  return { ...look, paragraph: { ...others, ...(isPushed && { ind }), ...(isAligned && { jc }) } }
 }
 
 /** Where no style says what a title is, the first one is that of the whole text. */

@@ -1,7 +1,16 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import type { Attributes } from '../../../../shared/office/write-xml'
 import { isChineseFace } from '../../../../shared/slides/fonts'
-import { declarationsIn, orderForm, pointsOfChinese, refuseStyle, type Words } from '../../style-words'
+import {
+  colorOf,
+  declarationsIn,
+  orderForm,
+  pointsOfChinese,
+  refuseStyle,
+  sideOf,
+  type Words,
+  yes,
+} from '../../style-words'
 import { withoutStars } from '../edit/word-bold'
 import { isTable } from '../edit/word-tables'
 import { fontsOf } from '../new-word/word-looks'
@@ -20,6 +29,8 @@ export interface Look {
 /** Such as `h1, li {size: 12pt}`. */
 export interface LookRule {
   kinds: string[]
+  /** Of these alone, wherever they stand. */
+  words?: string
   look: Look
 }
 
@@ -35,7 +46,7 @@ export interface WordOrders {
 }
 
 const known =
-  '`body {font: 宋体; size: 12pt; line-height: 1.5; indent: 2em; space-before: 6pt; space-after: 6pt}` (also p, headings, h1 to h6, li, table), `page {margin: 2cm}`, `changes {accept}`, `comments {remove}`'
+  '`"words of the text" {bold: none; italic; color: #1F4E79; background: none; align: center}`, `body {font: 宋体; size: 12pt; line-height: 1.5; indent: 2em; space-before: 6pt; space-after: 6pt}` (also p, headings, h1 to h6, li, table), `page {margin: 2cm}`, `changes {accept}`, `comments {remove}`'
 
 const possible = `plain words, \`**bold**\`, Markdown tables, and lines such as ${known}`
 
@@ -69,7 +80,10 @@ const kinds = /^(?:body|p|h[1-6]|headings?|title|li|table)$/
 
 function take(order: string, name: string, body: string, taken: WordOrders): void {
   const named = name.split(',').map(one => one.trim())
-  if (order.startsWith('changes') && body === 'accept') taken.acceptsChanges = order
+  const quoted = name.startsWith('"') ? name.slice(1, -1).split(/" *, *"/) : []
+  if (quoted.length > 0)
+    taken.looks.push(...quoted.map(words => ({ kinds: [`"${words}"`], words, look: lookOf(body, order) })))
+  else if (order.startsWith('changes') && body === 'accept') taken.acceptsChanges = order
   else if (order.startsWith('comments') && body === 'remove') taken.dropsComments = order
   else if (/^@?page$/.test(name)) Object.assign(taken.margins, marginsOf(declarationsIn(body)) ?? refuse(order))
   else if (named.every(one => kinds.test(one))) taken.looks.push({ kinds: named, look: lookOf(body, order) })
@@ -117,6 +131,8 @@ const spacing = (name: string) => (value: string) => {
   return length === undefined ? undefined : { paragraph: { spacing: { [`w:${name}`]: length } } }
 }
 
+const on = (value: string) => (yes(value) ? {} : { 'w:val': 0 })
+
 /** What each word changes; `undefined` for a value that isn't understood. */
 const steps: Record<string, (value: string) => Partial<Look> | undefined> = {
   font: value => (/\d(?:pt|px|%)/.test(value) ? undefined : { text: { rFonts: faces(value) } }),
@@ -142,8 +158,25 @@ const steps: Record<string, (value: string) => Partial<Look> | undefined> = {
   },
   'space-before': spacing('before'),
   'space-after': spacing('after'),
+  bold: value => ({ text: { b: on(value), bCs: on(value) } }),
+  italic: value => ({ text: { i: on(value), iCs: on(value) } }),
+  color(value) {
+    const color = colorOf(value)
+    return color === undefined ? undefined : { text: { color: { 'w:val': color || 'auto' } } }
+  },
+  background(value) {
+    const fill = colorOf(value)
+    const shd = fill ? { 'w:val': 'clear', 'w:color': 'auto', 'w:fill': fill } : null
+    return fill === undefined ? undefined : { text: { highlight: null, shd } }
+  },
+  align(value) {
+    const side = /^(?:left|center|right|justify)$/.exec(sideOf(value))?.[0]
+    return side ? { paragraph: { jc: { 'w:val': side === 'justify' ? 'both' : side } } } : undefined
+  },
 }
 Object.assign(steps, { 'font-family': steps.font, 'font-size': steps.size, 'text-indent': steps.indent })
+Object.assign(steps, { 'font-weight': steps.bold, 'font-style': steps.italic })
+Object.assign(steps, { 'background-color': steps.background, 'text-align': steps.align })
 
 /** Those of a theme would count more than the named ones. */
 function faces(list: string): Attributes {
