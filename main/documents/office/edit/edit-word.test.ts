@@ -805,6 +805,42 @@ test('words that a rule quotes get another look, also those of the same edit, an
   }
 })
 
+test('what is written into a marked place to fill in is not marked, but other marked words stay so', async () => {
+  const yellow = '<w:b/><w:highlight w:val="yellow"/>'
+  const runs = (...texts: string[]) =>
+    texts
+      .map(text => line(text, yellow))
+      .join('')
+      .replaceAll('</w:p><w:p>', '')
+  const lines = [
+    runs('[DATE]', ' by ', '____'),
+    runs('[', 'NAME', ' ', 'ONE', ']'),
+    runs('[Text]'),
+    runs('until 4 May'),
+    runs('&lt;rent&gt;', '[', 'A &amp; B', ']'),
+  ]
+  const file = soundFile(lines.join(''))
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    for (const [old_string, new_string] of [
+      ['[DATE]', '1 May (noon)'],
+      ['____', 'Ann'],
+      ['[NAME ONE]', 'Bo (Day)'],
+      ['[Text]', 'We write to you.\nPlease pay.'],
+      ['4 May', '5 June'],
+    ])
+      expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })).toMatchObject({
+        ok: true,
+      })
+    expect(await faultsOf(space.path('a.docx'))).toEqual([])
+    const now = readFileSync(space.path('a.docx'))
+    const marked = (xml: string) =>
+      xml.match(/(?<=<w:highlight w:val="yellow"\/><\/w:rPr><w:t\b[^<>]*>)[^<]+/g)?.join('')
+    expect(marked(bodyOf((await acceptedWord(now)) ?? now))).toBe(' by until 5 June&lt;rent&gt;[A &amp; B]')
+    expect(bodyOf(now).match(/<w:b\/>(?=<\/w:rPr><w:t\b[^<>]*>[^<])/g)?.length).toBeGreaterThan(4)
+  }
+})
+
 test('a letter to many keeps its fields, and one that is made from it keeps its words', async () => {
   const run = (inner: string) => `<w:r>${inner}</w:r>`
   const words = (text: string) => run(`<w:t xml:space="preserve">${text}</w:t>`)

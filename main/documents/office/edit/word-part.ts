@@ -9,6 +9,7 @@ import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
 import { inOrderOf } from './word-order'
 import { withNewPages } from './word-pages'
 import { Paragraphs, type WordLine } from './word-paragraphs'
+import { withPlaces } from './word-places'
 import { lookFor, runLook, wordMarkup } from './word-runs'
 import { isTable } from './word-tables'
 
@@ -29,7 +30,7 @@ export class WordPart {
   /** `styles` are those of the file. */
   static async read(file: OfficePackage, name: string, styles: string): Promise<WordPart> {
     const xml = (await file.text(name)).replace(/(<w:p(?:\s[^<>]*)?)\/>/g, '$1></w:p>')
-    return new WordPart(name, xml, styles)
+    return new WordPart(name, withPlaces(xml), styles)
   }
 
   get text(): string {
