@@ -1,12 +1,10 @@
 import type { Fate, TableRow } from './line-fates'
-import { wordsLike } from './text-pieces'
+import { likestIn, wordsLike } from './text-pieces'
 
 /** What it costs that a line comes or goes. One that becomes quite another text costs 1. */
 const gap = 1.2
 /** What it costs more in a table where that is no whole row. */
 const brokenRow = 0.9
-/** From here on, a line has become another one: it has less than half of its words. */
-const another = 0.6
 
 /** Line pairs that are compared at most. More would take time that the user feels. */
 const mostPairs = 250_000
@@ -17,7 +15,7 @@ type Step = [gone: number, come: number, cost: number]
 /**
  * As few lines as possible come or go, and in tables as whole rows. All others are the same ones with other words: this
  * year's amounts may be those that stood one column further on. Null where that takes too long, and for `onlyRows` where
- * no table is changed, or the text beside it becomes another one.
+ * no table is changed, or most of the text beside it becomes another one.
  */
 export function leastFates(
   texts: readonly string[],
@@ -31,8 +29,16 @@ export function leastFates(
   const more = next.length - end
   while (start < shorter && texts[start] === next[start]) start++
   while (end > start && end + more > start && texts[end - 1] === next[end + more - 1]) end--
+  if (onlyRows) {
+    // Lines that only come may stand in a cell.
+    const isTouched = (row: TableRow) =>
+      row.start < end && row.end > start && (start < end || more % (row.end - row.start) === 0)
+    const likest = likestIn(next.slice(start, end + more))
+    const beside = texts.slice(start, end).filter((text, i) => text.trim() && !rowOf.has(start + i))
+    const alike = beside.filter(text => likest(text) !== undefined)
+    if (!rows.some(isTouched) || 2 * alike.length < beside.length) return null
+  }
   const [first, last] = [rowOf.get(start), rowOf.get(end - 1)]
-  if (onlyRows && (start === end || !rows.some(row => row.start < end && row.end > start))) return null
   start = first?.start ?? start
   end = Math.max(end, last?.end ?? 0)
   const nextEnd = end + more
@@ -78,7 +84,6 @@ export function leastFates(
     const [fate, above] = [fates[i], fates[i - 1]]
     // A table takes whole rows. Other lines belong to the text beside it.
     const isOfAbove = come > 1 ? rowOf.get(i - 1)?.cells : !rowOf.has(i - 1) || rowOf.has(i)
-    if (onlyRows && gone > 0 && come > 0 && !rowOf.has(i) && difference(i, j) > another) return null
     if (gone > 0 && come > 0 && fate) fate.next = next[j]
     else if (above && (isOfAbove || !fate)) above.added.push(...next.slice(j, j + come))
     else fate?.above.push(...next.slice(j, j + come))

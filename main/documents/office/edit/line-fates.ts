@@ -56,19 +56,17 @@ export function comparedFates(
   while (start < Math.min(kept.above, shorter) && texts[start] === next[start]) start++
   while (end < Math.min(kept.below, shorter - start) && texts.at(-1 - end) === next.at(-1 - end)) end++
   const isReplaced = start + end < texts.length
-  /** How many cells the rows have in which lines stand. */
-  const cells = new Map(rows.flatMap(row => texts.slice(row.start, row.end).map((_, i) => [row.start + i, row.cells])))
+  const inTables = new Set(rows.flatMap(row => texts.slice(row.start, row.end).map((_, i) => row.start + i)))
 
   const isInOne = (from: number, to: number) => !texts.slice(from + 1, to).some((_, i) => blocks.has(from + 1 + i))
   /** In the place of paragraphs: one with its sentences elsewhere. In that of a table: one that fills no rows. */
   const isOtherText = (from: number, to: number, lines: readonly string[]) => {
     if (from === to || !blocks.has(from) || !blocks.has(to)) return false
     if (lines.some(isTable)) return true
-    const areAsMany = to - from === lines.length
-    if (isInOne(from, to)) return !areAsMany && lines.length % (cells.get(from) ?? 1) > 0
+    if (isInOne(from, to)) return false
     return lines.slice(0, to - from).some((line, i) => {
       const old = kindOf(texts[from + i])
-      return cells.has(from + i) ? !areAsMany : old && old !== kindOf(line)
+      return inTables.has(from + i) ? to - from !== lines.length : old && old !== kindOf(line)
     })
   }
   const replace: Replace = (from, to, lines) => {
@@ -77,7 +75,7 @@ export function comparedFates(
     const isText = (line: string) => isTable(line) || kindOf(line) === 'sentence'
     const size = lines.findIndex(isText)
     const head = lines.slice(0, size)
-    const isLikeOld = size === texts.slice(from, to).findIndex((line, i) => cells.has(from + i) || isText(line))
+    const isLikeOld = size === texts.slice(from, to).findIndex((line, i) => inTables.has(from + i) || isText(line))
     if (isOther && size > 0 && isLikeOld && blocks.has(from + size) && !isOtherText(from, from + size, head)) {
       replace(from, from + size, head)
       return replace(from + size, to, lines.slice(size))
@@ -92,13 +90,12 @@ export function comparedFates(
     const areAsMany = to - from === lines.length && !isOtherText(from, to, lines)
     if (areAsMany || isInOne(from, to)) return replace(from, to, lines)
     const old = texts.slice(from, to)
-    const likest = likestIn(old.map((line, i) => (cells.has(from + i) ? '' : line)))
+    const likest = likestIn(old.map((line, i) => (inTables.has(from + i) ? '' : line)))
     const like = lines.map(line => (isTable(line) ? line : (old[likest(line) ?? -1] ?? line)))
     follow(fates, from, old, like, lines, replace)
   }
   const now = next.slice(start, next.length - end)
   follow(fates, start, texts.slice(start, texts.length - end), now, now, replaceAlike)
-  fillRows(fates, texts, rows)
   return fates
 }
 
@@ -136,37 +133,4 @@ function withGaps(lines: readonly string[]): string[] {
     gap = `${line}\n`
     return line
   })
-}
-
-/** In a table, as many lines as fill whole rows are rows that come or go. The other lines keep their order in its cells. */
-function fillRows(fates: readonly Fate[], texts: readonly string[], rows: readonly TableRow[]): void {
-  /** Rows that hold more or fewer lines than they did. */
-  let open: (TableRow & { now: string[]; isPlain: boolean }) | undefined
-  for (const { start, end, cells } of rows) {
-    const lines = fates.slice(start, end).map(({ next, above, added }, at) => {
-      const isRow = at === 0 && (next === undefined || above.length % cells === 0)
-      return [...(isRow ? [] : above), ...(next === undefined ? [] : [next]), ...added]
-    })
-    if (lines.flat().some(isTable) || lines.every((line, at) => line.length === 1 && line[0] === texts[start + at])) {
-      open = undefined
-      continue
-    }
-    if (open?.end !== start || open.cells !== cells) open = { start, end, cells, now: [], isPlain: true }
-    open.end = end
-    open.now.push(...lines.flat())
-    open.isPlain &&= end - start === cells
-    const { now, isPlain } = open
-    const own = fates.slice(open.start, end)
-    const more = now.length - own.length
-    if (more % cells !== 0 && more % (end - start) !== 0) continue
-    const from = open.start
-    open = undefined
-    // A cell of several lines may have got others.
-    if (!isPlain && own.some(({ next }, at) => next === texts[from + at] && now[at] !== next)) continue
-    for (const [at, fate] of own.entries()) {
-      fate.next = now[at]
-      fate.added = at === own.length - 1 ? now.slice(own.length) : []
-      if (at > 0 || (fate.next !== undefined && fate.above.length % cells !== 0)) fate.above = []
-    }
-  }
 }

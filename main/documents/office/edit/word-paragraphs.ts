@@ -5,7 +5,7 @@ import { translate } from '../../../../shared/texts/translate'
 import type { Fate, TableRow } from './line-fates'
 import type { Revisions } from './revisions'
 import { type Change, isMostlyOf, likestIn, pictureSigns, rewritten, wordsLike } from './text-pieces'
-import { isBold, markLook, runLook, withMark, wordMarkup } from './word-runs'
+import { isBold, markLook, paragraphMarkup, runLook, withMark, wordMarkup } from './word-runs'
 import {
   cellSettings,
   isDrawn,
@@ -352,7 +352,7 @@ export class Paragraphs {
     return {
       ...tableSettings(this.xml.slice(table.start, head.start)),
       rows: [head, ...others.slice(0, others.length > 2 ? 2 : 1)].map(row => ({
-        settings: rowSettings(this.xml.slice(row.start, row.inner[0]?.start), this.xml.slice(table.start, table.end)),
+        settings: rowSettings(this.xml.slice(row.start, row.inner[0]?.start)),
         cells: row.inner.map(own => {
           // An empty corner doesn't tell how headings look.
           const cell = (row === head && !hasWords(own) && head.inner.find(hasWords)) || own
@@ -410,8 +410,7 @@ export class Paragraphs {
     const look = this.lookOf(model)
     const own = mostOf(this.runLooks(model)) ?? markLook(look)
     const run = moved ?? (text && `<w:r>${own}${wordMarkup(text)}</w:r>`)
-    if (!this.revisions) return `<w:p>${look}${run}</w:p>`
-    return `<w:p>${this.revisions.paragraph('ins', look)}${run && this.revisions.mark('ins', run)}</w:p>`
+    return paragraphMarkup(look, run, this.revisions)
   }
 
   /** Without what belongs to one paragraph alone. */

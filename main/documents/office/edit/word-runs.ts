@@ -45,6 +45,12 @@ export function markLook(settings: string): string {
   return /<w:rPr>(?:(?!<w:rPr>).)*<\/w:rPr>(?=<\/w:pPr>)/s.exec(settings)?.[0] ?? ''
 }
 
+/** A new one. */
+export const paragraphMarkup = (look: string, runs: string, revisions?: Revisions) =>
+  revisions
+    ? `<w:p>${revisions.paragraph('ins', look)}${runs && revisions.mark('ins', runs)}</w:p>`
+    : `<w:p>${look}${runs}</w:p>`
+
 const signs: Record<string, string> = { '\t': '<w:tab/>', '\n': '<w:br/>', '\f': newPage }
 
 export function wordMarkup(text: string): string {

@@ -5,7 +5,7 @@ import { areNumbers } from '../../../../shared/tables/numbers'
 import { attributesOf, withProperties } from '../restyle/word-properties'
 import type { Kept } from './line-fates'
 import type { Revisions } from './revisions'
-import { inBold, withMark, wordMarkup } from './word-runs'
+import { inBold, paragraphMarkup, withMark, wordMarkup } from './word-runs'
 
 /** A table is one line of the new text, in which these stand between its rows. */
 const rowEnd = '\v'
@@ -76,14 +76,10 @@ export function tableSettings(start: string): Pick<TableLook, 'settings' | 'widt
   }
 }
 
-/** `start` is what a row of the `table` has before its cells. It may only be higher than others for its long texts. */
-export function rowSettings(start: string, table: string): string {
+/** `start` is what a row has before its cells. */
+export function rowSettings(start: string): string {
   const [settings = ''] = /<w:trPr>.*?<\/w:trPr>/s.exec(start) ?? []
-  const heightOf = (tag: string) => Number(attributesOf(tag)['w:val'])
-  const heights: string[] = table.match(/<w:trHeight\b[^<>]*>/g) ?? []
-  const [height = ''] = heights.sort((one, other) => heightOf(one) - heightOf(other))
   return settings
-    .replace(/<w:trHeight\b[^<>]*>/, height)
     .replace(/<w:(?:ins|del|gridBefore|gridAfter|wBefore|wAfter)\b[^<>]*>/g, '')
     .replace('"exact"', '"atLeast"')
 }
@@ -162,11 +158,6 @@ export function tableMarkup(
     return { texts, isNumber, side }
   })
   const widths = widthsOf(columns, look.width, room)
-  const write = (look: string, run: string) =>
-    revisions
-      ? wrap('w:p', revisions.paragraph('ins', look), run && revisions.mark('ins', run))
-      : wrap('w:p', look, run)
-
   const rows = lines.map((_, row) => {
     const model = look.rows[row === 0 ? 0 : 1 + ((row - 1) % (look.rows.length - 1))]
     const cells = columns.map(({ texts, isNumber, side }, column) => {
@@ -182,14 +173,14 @@ export function tableMarkup(
         return words && wrap('w:r', i % 2 === 1 ? inBold(run) : run, wordMarkup(words))
       })
       const size = el('w:tcW', { 'w:w': widths[column], 'w:type': 'dxa' })
-      return wrap('w:tc', wrap('w:tcPr', size, settings), write(aligned, runs.join('')))
+      return wrap('w:tc', wrap('w:tcPr', size, settings), paragraphMarkup(aligned, runs.join(''), revisions))
     })
     const start = `<w:tr>${model?.settings ?? ''}`
     return `${revisions ? withMark(start, revisions.mark('ins')) : start}${cells.join('')}</w:tr>`
   })
   const gap = (after?: number) => {
     const spacing = { 'w:before': 0, 'w:after': after, 'w:line': 120, 'w:lineRule': 'exact' }
-    return write(withProperties('pPr', unlisted(paragraph), { spacing }), '')
+    return paragraphMarkup(withProperties('pPr', unlisted(paragraph), { spacing }), '', revisions)
   }
   const grid = wrap('w:tblGrid', ...widths.map(width => el('w:gridCol', { 'w:w': width })))
   const settings = look.settings.replace(
