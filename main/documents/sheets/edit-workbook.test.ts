@@ -522,6 +522,12 @@ test('a sheet on larger paper still lies on its side, and a date that has no roo
   const sheet = strFromU8(unzipSync(bytes)['xl/worksheets/sheet1.xml'] ?? new Uint8Array())
   expect(/<pageSetup[^<>]*>/.exec(sheet)?.[0]).toMatch(/(?=.*paperSize="8")(?=.*"landscape").*fitToWidth="1"/)
   expect(await workbookPage(bytes, [])).toMatch(/>###<.*>5</)
+
+  const note = await writeWorkbook('Day,Sum\nOpen,5\nClosed all week,')
+  const filled = await writeWorkbook('Day,Sum\nOpen,5\nClosed all week,0')
+  const [before, after] = await Promise.all([note, filled].map(({ file }) => file.bytes()))
+  const marked = await workbookPage(after as Uint8Array, [], before)
+  expect(marked.match(/<td class="changed".*?<\/td>/g)).toEqual([expect.stringMatching(/>0<\/td>$/)])
 })
 
 test('on paper, rows that stay in view are on each page, and a new list has lines', async () => {

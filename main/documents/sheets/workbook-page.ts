@@ -55,7 +55,7 @@ function withMarks(before: readonly string[], after: readonly string[]): string[
 
 /** Which cells of a row are as they were. Where a column came in or went, others stand in another place. */
 function staying(old: readonly string[], cells: readonly string[]): boolean[] {
-  const plain = (cell: string) => cell.replace(/ colspan="\d+"/, '').replace('<td></td>', '<td/>')
+  const plain = (cell: string) => cell.replace(/ colspan="\d+"| data-cut="1"/g, '').replace('<td></td>', '<td/>')
   const [before, after] = [old.map(plain), cells.map(plain)]
   if (before.length < 2 || before.length === after.length)
     return after.map((cell, i) => cell === (before[i] ?? '<td/>'))
@@ -97,12 +97,9 @@ async function drawnSheets(bytes: Uint8Array): Promise<{ name: string; start: st
         const isTooLong = cell && !area && lettersTooMany(cell, xml, book) > 0
         const text = isNumber ? (formatNumber(Number(stored), look.format ?? '') ?? stored) : stored
         const span = area && { colspan: area.right - column + 1, rowspan: area.bottom - area.top + 1 }
-        const isCut = Boolean(text && !isNumber && own.get((area?.right ?? column) + 1)?.inner) // else it runs over the next cell
-        return el(
-          'td',
-          { ...span, style: cssOf(look, isNumber, isCut) || undefined },
-          isTooLong ? '###' : escapeXml(text),
-        )
+        const isCut = text && !look.wraps && own.get((area?.right ?? column) + 1)?.inner // else it runs over the next cell
+        const box = { ...span, 'data-cut': isCut ? 1 : undefined, style: cssOf(look, isNumber) || undefined }
+        return el('td', box, isTooLong ? '###' : escapeXml(text))
       })
       const height = Number(attributeOf(attributes, 'ht')) / usualSize
       return [...empty, el('tr', { style: height > 0 && `height: ${height.toFixed(2)}em` }, ...drawn)]
@@ -121,9 +118,10 @@ const letterWidth = 0.56
 const page = `body { margin: 12px; font: 13px sans-serif; color: #1a1a1a; background: #fff }
   table { border-collapse: collapse; table-layout: fixed; margin-bottom: 12px }
   td { padding: 0 3px; border: 1px solid #ccc; height: 1.4em; line-height: 1.3; white-space: pre; vertical-align: bottom }
+  [data-cut] { overflow: hidden }
   .changed { border: 2px solid #1a7f37; scroll-margin: 7em 12em }`
 
-function cssOf(look: CellLook, isNumber: boolean, isCut: boolean): string {
+function cssOf(look: CellLook, isNumber: boolean): string {
   const { fill, color, bold, italic, underline, strike, align, scale, wraps } = look
   const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ')
   return [
@@ -132,7 +130,7 @@ function cssOf(look: CellLook, isNumber: boolean, isCut: boolean): string {
     bold && 'font-weight: bold',
     italic && 'font-style: italic',
     scale && `font-size: ${scale.toFixed(2)}em`,
-    wraps ? 'white-space: pre-wrap' : isCut && 'overflow: hidden',
+    wraps && 'white-space: pre-wrap',
     lines && `text-decoration: ${lines}`,
     (align ?? (isNumber && 'right')) && `text-align: ${align ?? 'right'}`,
   ]
