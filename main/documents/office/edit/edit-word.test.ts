@@ -246,6 +246,7 @@ test.each([
   ['Boat\n1', 'Boat\n1\n\nSwim\n9', 'Tea', 'Swim|9|\n^|Tea'],
   ['Tea\n2', 'Tea\n2\nTue\nSwim\n9', 'Sum', 'Tue|Swim|9|\nSum'],
   ['Sum\n3', 'Tue\nSwim\n9\nSum\n12', 'Sum|3', 'Tue|Swim|9|\nSum|12'],
+  ['Sum\n3', 'Tue\nSwim\n9\nSum\n3', 'Sum', 'Tue|Swim|9|\nSum'],
   ['1\n\nTea', '1\nTue\nTea', '^', 'Tue'],
 ])('cells that reach over several rows or columns hide no words: %j', async (old_string, new_string, from, to) => {
   const cell = (text: string, settings = '') =>

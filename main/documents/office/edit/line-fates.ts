@@ -59,25 +59,20 @@ export function comparedFates(
   const inTables = new Set(rows.flatMap(row => texts.slice(row.start, row.end).map((_, i) => row.start + i)))
 
   const isInOne = (from: number, to: number) => !texts.slice(from + 1, to).some((_, i) => blocks.has(from + 1 + i))
-  /** In the place of paragraphs: one with its sentences elsewhere. In that of a table: one that fills no rows. */
+  /** In the place of paragraphs: a table, or a text with its sentences elsewhere. */
   const isOtherText = (from: number, to: number, lines: readonly string[]) => {
     if (from === to || !blocks.has(from) || !blocks.has(to)) return false
-    if (lines.some(isTable)) return true
-    if (isInOne(from, to)) return false
-    return lines.slice(0, to - from).some((line, i) => {
-      const old = kindOf(texts[from + i])
-      return inTables.has(from + i) ? to - from !== lines.length : old && old !== kindOf(line)
-    })
+    const old = isInOne(from, to) ? [] : texts.slice(from, to).map(kindOf)
+    return lines.some((line, i) => isTable(line) || (old[i] && old[i] !== kindOf(line)))
   }
   const replace: Replace = (from, to, lines) => {
     const isOther = isOtherText(from, to, lines)
     // A letter has its date and its subject where the old one had them.
     const isText = (line: string) => isTable(line) || kindOf(line) === 'sentence'
     const size = lines.findIndex(isText)
-    const head = lines.slice(0, size)
     const isLikeOld = size === texts.slice(from, to).findIndex((line, i) => inTables.has(from + i) || isText(line))
-    if (isOther && size > 0 && isLikeOld && blocks.has(from + size) && !isOtherText(from, from + size, head)) {
-      replace(from, from + size, head)
+    if (isOther && size > 0 && isLikeOld) {
+      replace(from, from + size, lines.slice(0, size))
       return replace(from + size, to, lines.slice(size))
     }
     const added = [...lines]
@@ -85,10 +80,9 @@ export function comparedFates(
     if (isOther || to === 0 || (to === start && isReplaced)) fates[isOther ? from : to]?.above.push(...added)
     else fates[to - 1]?.added.push(...added)
   }
-  /** Among more or fewer paragraphs, one that has most of its words from an old one takes its place. */
+  /** Among several paragraphs, one that has most of its words from an old one takes its place. */
   const replaceAlike: Replace = (from, to, lines) => {
-    const areAsMany = to - from === lines.length && !isOtherText(from, to, lines)
-    if (areAsMany || isInOne(from, to)) return replace(from, to, lines)
+    if (isInOne(from, to)) return replace(from, to, lines)
     const old = texts.slice(from, to)
     const likest = likestIn(old.map((line, i) => (inTables.has(from + i) ? '' : line)))
     const like = lines.map(line => (isTable(line) ? line : (old[likest(line) ?? -1] ?? line)))
@@ -123,7 +117,7 @@ function follow(
 }
 
 /** A sentence, a few words, or nothing. */
-const kindOf = (line = '') => line.trim() && (/[.。!！?？;；:：,，]$/.test(line.trim()) ? 'sentence' : 'words')
+const kindOf = (line: string) => line.trim() && (/[.。!！?？;；:：,，]$/.test(line.trim()) ? 'sentence' : 'words')
 
 /** A blank line belongs to the one above it. */
 function withGaps(lines: readonly string[]): string[] {

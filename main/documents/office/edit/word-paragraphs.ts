@@ -352,7 +352,7 @@ export class Paragraphs {
     return {
       ...tableSettings(this.xml.slice(table.start, head.start)),
       rows: [head, ...others.slice(0, others.length > 2 ? 2 : 1)].map(row => ({
-        settings: rowSettings(this.xml.slice(row.start, row.inner[0]?.start)),
+        settings: rowSettings(this.xml.slice(row.start, row.inner[0]?.start), this.xml.slice(table.start, table.end)),
         cells: row.inner.map(own => {
           // An empty corner doesn't tell how headings look.
           const cell = (row === head && !hasWords(own) && head.inner.find(hasWords)) || own

@@ -76,10 +76,14 @@ export function tableSettings(start: string): Pick<TableLook, 'settings' | 'widt
   }
 }
 
-/** `start` is what a row has before its cells. */
-export function rowSettings(start: string): string {
+/** `start` is what a row of the `table` has before its cells. It may only be higher than others for its long texts. */
+export function rowSettings(start: string, table: string): string {
   const [settings = ''] = /<w:trPr>.*?<\/w:trPr>/s.exec(start) ?? []
+  const heightOf = (tag: string) => Number(attributesOf(tag)['w:val'])
+  const heights: string[] = table.match(/<w:trHeight\b[^<>]*>/g) ?? []
+  const [height = ''] = heights.sort((one, other) => heightOf(one) - heightOf(other))
   return settings
+    .replace(/<w:trHeight\b[^<>]*>/, height)
     .replace(/<w:(?:ins|del|gridBefore|gridAfter|wBefore|wAfter)\b[^<>]*>/g, '')
     .replace('"exact"', '"atLeast"')
 }
