@@ -30,6 +30,7 @@ export interface SheetPage {
   filter?: string
   landscape?: boolean
   paper?: number
+  printArea?: string
   fit?: 'page' | 'width'
   /** The same for a list whose rows are not named. */
   sort?: string
@@ -60,7 +61,7 @@ const line = new RegExp(
 export const isRule = (text: string) => line.test(text)
 
 const possible =
-  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down), sort: C desc (A2:F9 {sort: C desc} sorts rows 2 to 9); and sheet {freeze: B2; filter; landscape; fit: width; paper: A3}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2}'
+  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down), sort: C desc (A2:F9 {sort: C desc} sorts rows 2 to 9); and sheet {freeze: B2; filter; landscape; fit: width; paper: A3; print-area: A1:F50}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2}'
 
 /** What the model reads beside a sheet that it may change. */
 export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…. Row 1 is the line below the sheet's name; ↵ is a new line in a cell.`
@@ -111,6 +112,7 @@ const steps: Record<string, (value: string) => Partial<SheetRule> | undefined> =
   format: value =>
     look('format', lookUp(formats, value.toLowerCase()) ?? formatCode(value.replace(/^(["'])([^"]*)\1$/, '$2'))),
   border: value => {
+    if (/^(?:none|0)/.test(value)) return { look: { border: { style: 'none', color: '' } } }
     const style =
       /thick|double|dotted|dashed|medium|hair/.exec(value)?.[0] ?? (/\b[2-9]px/.test(value) ? 'medium' : 'thin')
     const color = value.split(/\s+/).map(colorOf).find(Boolean)
@@ -123,7 +125,7 @@ const steps: Record<string, (value: string) => Partial<SheetRule> | undefined> =
     const isSound = /^(?!=)|^=[\p{L}_][\p{L}\d_.]*$/u.test(value) || storedFormula(value.slice(1)) // or a name for cells
     return leadsOut(value) || !isSound ? undefined : { choices: value }
   },
-  value: value => ({ value }),
+  value: value => ({ value: value.replace(/^(?:""|'')$/, '') }),
   sort: value => ({ sort: value }),
 }
 const alike: Record<string, string> = {
@@ -167,6 +169,7 @@ function ruleOf(selector: string, condition: string | undefined, words: Words, t
   return rule
 }
 
+const area = /^[A-Z]{1,3}[1-9]\d*:[A-Z]{1,3}[1-9]\d*$/
 /** As Excel numbers them. */
 const papers: Record<string, number> = { LETTER: 1, LEGAL: 5, A3: 8, A4: 9, A5: 11, B4: 12, B5: 13 }
 
@@ -180,6 +183,7 @@ function pageOf(words: Words, text: string): SheetPage {
     else if (/^(?:landscape|portrait|orientation)$/.test(name))
       page.landscape = `${name} ${value}`.includes('landscape')
     else if (name === 'sort') page.sort = value
+    else if (name === 'print-area') page.printArea = area.exec(value)?.[0] ?? refuse(text)
     else if (name === 'paper') page.paper = lookUp(papers, value.toUpperCase()) ?? refuse(text)
     else if (name === 'fit') page.fit = value.includes('width') ? 'width' : 'page'
     else refuse(text)

@@ -8,12 +8,17 @@ import type { Sheet, WorkbookFile } from '../workbook-file'
 import { meets } from './areas'
 
 /** What holds for the whole sheet, on the screen and on paper. */
-export function arrangePage({ freeze, filter, ...paper }: SheetPage, sheet: Sheet, book: WorkbookFile): void {
+export function arrangePage(
+  { freeze, filter, printArea, ...paper }: SheetPage,
+  sheet: Sheet,
+  book: WorkbookFile,
+): void {
   if (freeze) {
     freezeAt(freeze, sheet.xml)
     repeatHead(sheet, book)
   }
   if (filter) addFilter(filter, sheet, book)
+  if (printArea) book.setOwnName('_xlnm.Print_Area', sheet.name, printArea)
   if (paper.landscape !== undefined || paper.fit || paper.paper) setPaper(paper, sheet.xml)
 }
 

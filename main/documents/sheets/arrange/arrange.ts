@@ -18,6 +18,8 @@ export async function arrange(sheet: Sheet, { rules, page, charts }: SheetWishes
   for (const rule of rules) applyRule(rule, sheet, book)
   for (const rule of rules) setSizes(rule, sheet.xml)
   arrangePage(page, sheet, book)
+  const printed = rules.some(({ look }) => look.border?.style === 'none') && sheet.xml.element('printOptions')
+  if (printed) sheet.xml.put('printOptions', printed.replace(/\sgridLines="[^"]*"/, ''))
   for (const chart of charts) await addChart(chart, sheet, book)
 }
 

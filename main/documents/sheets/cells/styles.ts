@@ -193,6 +193,7 @@ const fillOf = (color: string) =>
   )
 
 function borderOf({ style, color }: NonNullable<Look['border']>): string {
+  if (style === 'none') return '<border/>'
   const sides = ['left', 'right', 'top', 'bottom'].map(side => el(side, { style }, el('color', { rgb: `FF${color}` })))
   return wrap('border', ...sides)
 }
