@@ -1,5 +1,6 @@
 import { ellipsize } from '../../../shared/basics/values'
 import { commentsBegin, edgeLines, edgesBegin, notesBegin } from '../../../shared/basics/word-count'
+import { withPageNumbers } from '../../../shared/office/page-numbers'
 import { textLines, textOf } from '../../../shared/office/text-lines'
 import { lineNumbers, withNumber } from '../../../shared/office/word-lists'
 import {
@@ -28,13 +29,14 @@ export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
   ].join('\n')
 }
 
-const linesIn = (xml: string, budget: TextBudget) => textLines(xml, 'w', budget).map(({ pieces }) => textOf(pieces))
+const piecesIn = (xml: string, budget: TextBudget) => textLines(withPageNumbers(xml), 'w', budget)
+const linesIn = (xml: string, budget: TextBudget) => piecesIn(xml, budget).map(({ pieces }) => textOf(pieces))
 
 function bodyLines(zip: Zip, entry: string, xml: string, budget: TextBudget): string[] {
   const related = relationshipsOf(zip, entry)
   const numbering = zip.text(entryOfKind(related, 'numbering', 'word/numbering.xml'))
   if (!numbering) return linesIn(xml, budget)
-  const lines = textLines(xml, 'w', budget)
+  const lines = piecesIn(xml, budget)
   const numbers = lineNumbers(lines, zip.text(entryOfKind(related, 'styles', 'word/styles.xml')), numbering)
   return lines.map(({ pieces }, i) => withNumber(numbers[i], textOf(pieces)))
 }

@@ -541,6 +541,36 @@ test('a citation or reference whose whole text is deleted goes itself, so that W
   }
 })
 
+test('the number of a page is read, and goes, also where the file leaves it to Word to write one', async () => {
+  const mark = (kind: string) => `<w:fldChar w:fldCharType="${kind}"/>`
+  const run = (inner: string) => `<w:r><w:rPr><w:b/></w:rPr>${inner}</w:r>`
+  const code = (command: string) => `<w:instrText xml:space="preserve"> ${command} </w:instrText>`
+  const fields = [
+    run(mark('begin') + code('PAGE') + mark('end')),
+    [mark('begin'), code('NUMPAGES \\* ARABIC'), mark('separate'), '<w:t/>', mark('end')].map(run).join(''),
+    '<w:fldSimple w:instr="PAGE"/>',
+    `<w:fldSimple w:instr=" PAGE ">${run('')}</w:fldSimple>`,
+  ]
+  const others = run(mark('begin') + code('PAGEREF a') + mark('end'))
+  for (const field of fields) {
+    const text = '<w:r><w:t xml:space="preserve">VAT 9981 07 · Page </w:t></w:r>'
+    const file = wordFile(`<w:body><w:p>${text}${field}</w:p><w:p>${run('<w:t>See</w:t>')}${others}</w:p></w:body>`)
+    expect(docxText(file)).toBe('VAT 9981 07 · Page 1\nSee')
+    for (const track of [false, true]) {
+      const space = new Workspace({ 'a.docx': file })
+      await space.run('edit_file', { path: 'a.docx', old_string: '07 · Page 1', new_string: '07', track })
+      const now = readFileSync(space.path('a.docx'))
+      const left = bodyOf(now).replace(/<w:del\s.*?<\/w:del>/g, '')
+      expect(left.match(/PAGE\w*|fldSimple|fldCharType="\w+/g)).toEqual([
+        'fldCharType="begin',
+        'PAGEREF',
+        'fldCharType="end',
+      ])
+      expect(docxText(now)).toMatch(/(?:^|\n)VAT 9981 07\nSee$/)
+    }
+  }
+})
+
 test('who wants to see what was changed gets tracked changes, which Word takes or refuses', async () => {
   const written = ['I dont like it', 'Second<w:br/>line', 'Third', 'Last']
     .map(

@@ -1,4 +1,5 @@
 import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
+import { withPageNumbers } from '../../../../shared/office/page-numbers'
 import { type TextPiece, textLines, textOf } from '../../../../shared/office/text-lines'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { fatesOf, type Kept } from './line-fates'
@@ -30,7 +31,7 @@ export class WordPart {
   /** `styles` are those of the file. */
   static async read(file: OfficePackage, name: string, styles: string): Promise<WordPart> {
     const xml = (await file.text(name)).replace(/(<w:p(?:\s[^<>]*)?)\/>/g, '$1></w:p>')
-    return new WordPart(name, withPlaces(xml), styles)
+    return new WordPart(name, withPlaces(withPageNumbers(xml)), styles)
   }
 
   get text(): string {
