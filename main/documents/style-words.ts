@@ -40,11 +40,14 @@ export function refuseStyle(written: string, possible: string): never {
   throw new ToolInputError(translate('看不懂 {0}。可以用：{1}', ellipsize(written.trim(), 200), possible))
 }
 
+/** What stands there may be a formula with lists: {1,2}. */
+export const inBraces = String.raw`\{((?:[^{}]|\{[^{}]*\})*)\}`
+
 /**
  * `h1, li {size: 12pt}` or `"Total due" {bold}`: what a text of a user's file is to look like, or what is to be done with it. "Dear {name}" is a
  * text.
  */
-export const orderForm = String.raw`("[^\n{}]*" *(?=\{)|(?:[a-z@*][\w ,.:#@*-]*(?=\{)|[A-Z.#][\w ,.:#@*-]*(?=\{[^{}]*:)))\{([^{}]*)\}`
+export const orderForm = String.raw`("[^\n{}]*" *(?=\{)|(?:[a-z@*][\w ,.:#@*-]*(?=\{)|[A-Z.#][\w ,.:#@*-]*(?=\{[^{}]*:)))${inBraces}`
 const orderLine = new RegExp(String.raw`^\s*(?:${orderForm}[\s;,]*)+$`)
 
 /** Where a line isn't known as an order, it must not become a text. */

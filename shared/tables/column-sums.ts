@@ -75,7 +75,7 @@ const isCount = (numbers: number[]) => numbers.every((number, i) => number === (
 const isName = (cell: string) => /^(?:(?:19|20)\d\d(?:\d{4})?|[+0]\d{5,}|\d{10,})$/.test(cell)
 
 const totals = [
-  '(?:grand |sub-?|sous-)?totals?|sum|all|year|averages?|mean|合计|总计|小计|共计|平均(?:值|数)?',
+  '(?:grand |sub-?|sous-)?totals?|sum|all|year|averages?|mean|.{0,4}[合总小共]计|平均(?:值|数)?',
   '(?:zwischen|gesamt|end)?summe|(?:ins)?gesamt|durchschnitt|mittelwert|somme|moyenne|suma|promedio|somma|totale|totaal',
   '合計|小計|総計|합계|소계|총계|평균|итого|всего',
 ]

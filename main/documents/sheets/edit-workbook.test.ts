@@ -523,6 +523,11 @@ test('a sheet on larger paper still lies on its side, and a date that has no roo
   expect(/<pageSetup[^<>]*>/.exec(sheet)?.[0]).toMatch(/(?=.*paperSize="8")(?=.*"landscape").*fitToWidth="1"/)
   expect(await workbookPage(bytes, [])).toMatch(/>###<.*>5</)
 
+  const tax = await writeWorkbook(
+    'B2:B3 {value: =LOOKUP(A2,{0,100},{1,2})*100000}\nB2:B3 {format: #,##0.00}\nPay,Tax\n50,\n150,',
+  )
+  expect(await workbookPage(await tax.file.bytes(), [])).toMatch(/>100,000\.00<.*>200,000\.00</)
+
   const note = await writeWorkbook('Day,Sum\nOpen,5\nClosed all week,')
   const filled = await writeWorkbook('Day,Sum\nOpen,5\nClosed all week,0')
   const [before, after] = await Promise.all([note, filled].map(({ file }) => file.bytes()))

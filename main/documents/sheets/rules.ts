@@ -1,6 +1,6 @@
 import { lookUp } from '../../../shared/basics/look-up'
 import { type Area, areaOf, isOnSheet } from '../../../shared/sheets/formula'
-import { colorOf, declarationsIn, isOrder, refuseStyle, sideOf, type Words, yes } from '../style-words'
+import { colorOf, declarationsIn, inBraces, isOrder, refuseStyle, sideOf, type Words, yes } from '../style-words'
 import { formatCode } from './cells/format-code'
 import type { Look } from './cells/styles'
 import { storedFormula } from './formulas/stored-formula'
@@ -55,7 +55,7 @@ export interface SheetWishes {
 
 const part = String.raw`\$?[A-Z]{1,3}\$?\d+(?::\$?[A-Z]{1,3}\$?\d+)?|[A-Z]{1,3}(?::[A-Z]{1,3})?|\d+(?::\d+)?`
 const line = new RegExp(
-  String.raw`^\s*(sheet|chart|(?:${part})(?:\s*,\s*(?:${part}))*)(?:\s+if\s+(.+?))?\s*\{([^{}]*)\}[\s,]*$`,
+  String.raw`^\s*(sheet|chart|(?:${part})(?:\s*,\s*(?:${part}))*)(?:\s+if\s+(.+?))?\s*${inBraces}[\s,]*$`,
 )
 
 export const isRule = (text: string) => line.test(text)

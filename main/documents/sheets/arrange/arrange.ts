@@ -4,7 +4,7 @@ import { type Area, areaOf } from '../../../../shared/sheets/formula'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import { setWidth, widenFor } from '../cells/cell-room'
+import { makeRoom, setWidth, widenFor } from '../cells/cell-room'
 import type { Look, Styles } from '../cells/styles'
 import type { SheetRule, SheetWishes } from '../rules'
 import { type Cell, type SheetXml, setStyle, styleOf } from '../sheet-xml'
@@ -30,14 +30,16 @@ function applyRule(rule: SheetRule, sheet: Sheet, book: WorkbookFile): void {
   if (Object.keys(look).length > 0) {
     if (!condition) {
       if (look.size && !merge) for (const area of areas) widenFor(look.size, area, sheet, book)
-      setLook(look, areas, xml, book.styles)
+      setLook(look, areas, sheet, book)
     } else if (value === undefined) addConditionalLook(condition, look, areas, xml, book.styles)
   }
   if (merge) mergeCells(areas, sheet, book)
   if (choices) offerChoices(choices, areas, xml)
 }
 
-function setLook(look: Look, areas: readonly Area[], xml: SheetXml, styles: Styles): void {
+function setLook(look: Look, areas: readonly Area[], sheet: Sheet, book: WorkbookFile): void {
+  const { xml } = sheet
+  const { styles } = book
   let left = mostCells
   for (const { left: from, right, top, bottom } of areas) {
     for (let number = top + 1; number <= bottom + 1; number++) {
@@ -47,6 +49,7 @@ function setLook(look: Look, areas: readonly Area[], xml: SheetXml, styles: Styl
         const cell: Cell = cells.get(column) ?? { column, attributes: '', inner: '' }
         if (!cells.has(column)) row.cells.push(cell)
         setStyle(cell, styles.with(styleOf(cell), look))
+        if (look.format) makeRoom(sheet, cell, book)
       }
     }
   }

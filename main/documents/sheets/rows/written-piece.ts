@@ -95,7 +95,7 @@ function placesOf(
 
 /** What a cell says, however it is written: 1,200 is 1200. */
 function meaningOf(text: string): string {
-  if (isRule(text)) return text.slice(0, text.lastIndexOf('{')).trim()
+  if (isRule(text)) return text.slice(0, text.indexOf('{')).trim()
   try {
     const { value, isFormula } = cellOf(withoutTextMark(text).replace(/^--- 工作表：/, '--- '))
     return isFormula ? `=${value}` : value
