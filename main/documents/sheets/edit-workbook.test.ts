@@ -535,6 +535,22 @@ test('a sheet on larger paper still lies on its side, and a date that has no roo
   expect(marked.match(/<td class="changed".*?<\/td>/g)).toEqual([expect.stringMatching(/>0<\/td>$/)])
 })
 
+test('what nobody would see in merged cells is not written before they are split', async () => {
+  const space = new Workspace()
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  const content = '--- A ---\nB2:D2 {merge}\nWho,Mon,Tue,Wed\nSam,Windows,,'
+  await space.run('write_file', { path: 'a.xlsx', content })
+  const edit = (old_string: string, new_string: string) =>
+    space.run('edit_file', { path: 'a.xlsx', old_string, new_string })
+  expect((await edit('Sam\tWindows\t', 'Sam\tWindows\tKitchen')).text).toContain('B2:D2 {merge: none}')
+  expect((await edit('Sam\tWindows', 'Sam\tDoors')).ok).toBe(true)
+  await edit('A ---', 'A ---\nB2:D2 {merge: none}')
+  expect((await edit('Sam\tDoors\t', 'Sam\tDoors\tKitchen')).ok).toBe(true)
+  expect(xlsxText(readFileSync(space.path('a.xlsx')))).toContain('Doors\tKitchen')
+  const errors = process.platform === 'win32' ? [] : (await validateFile(space.path('a.xlsx'))).errors
+  expect(errors).toEqual([])
+})
+
 test('lines around cells can go, also those on paper, and cells can be emptied', async () => {
   const space = new Workspace()
   space.context.extract = async path => xlsxText(readFileSync(path))

@@ -1,13 +1,15 @@
 import { ellipsize } from '../../../shared/basics/values'
 import { columnName } from '../../../shared/sheets/formula'
+import { cellsText } from '../../../shared/sheets/references'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import type { OfficePackage } from '../../shell/disk/office-package'
+import { holds } from './arrange/areas'
 import { arrange } from './arrange/arrange'
 import { colorRules, dropColorRule } from './arrange/color-rules'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
-import { fitRows, growRows, makeRoom } from './cells/cell-room'
+import { fitRows, growRows, makeRoom, mergedAreas } from './cells/cell-room'
 import { cellOf } from './cells/cell-values'
 import { formulaOf } from './formulas/cell-formulas'
 import type { Spot } from './formulas/dependents'
@@ -127,8 +129,9 @@ export class WorkbookText {
       const before = new Map(sheet.xml.rows.flatMap(({ cells }) => cells.map(cell => [cell, cell.inner])))
       for (const [, markup] of gone) dropColorRule(sheet, markup)
       const { rows, wishes } = takeRules(lines, new Set(old.lines))
+      let cells: ReadonlySet<Cell> | null = null
       if (rows.join('\n') !== old.lines.join('\n')) {
-        const cells = await rewriteRows(book, sheet, old.lines, rows, unwritten, written)
+        cells = await rewriteRows(book, sheet, old.lines, rows, unwritten, written)
         for (const cell of cells ?? []) changed.add(cell)
         if (cells) {
           isChanged = true
@@ -138,6 +141,7 @@ export class WorkbookText {
       for (const cell of fillValues(sheet, wishes, book)) changed.add(cell)
       for (const cell of await tidyRows(book, sheet, wishes)) changed.add(cell)
       await arrange(sheet, wishes, book)
+      refuseHidden(sheet, new Set([...(cells ?? [])].filter(cell => cell.inner && cell.inner !== before.get(cell))))
       const resized = wishes.rules.filter(
         ({ look, condition, height }) => height === 'auto' || (!condition && (look.size || look.wrap !== undefined)),
       )
@@ -173,6 +177,20 @@ export class WorkbookText {
     if (added.length > 0) this.changed.push(...(await addTables(added.join('\n'), book)))
     refuseLostSheets(book, changed)
     return book.finish()
+  }
+}
+
+/** Of merged cells, only the first is seen. */
+function refuseHidden({ xml }: Sheet, written: ReadonlySet<Cell>): void {
+  const merged = written.size > 0 ? mergedAreas(xml) : []
+  for (const { number, cells } of merged.length > 0 ? xml.rows : []) {
+    for (const cell of cells) {
+      const place = { column: cell.column, row: number - 1 }
+      const around = written.has(cell) && merged.find(area => holds(area, place))
+      if (!around || (around.left === place.column && around.top === place.row)) continue
+      const [name, area] = [`${columnName(place.column)}${number}`, cellsText(around)]
+      throw new ToolInputError(translate('{0} 在合并的 {1} 里，写了也看不见。先拆开：{1} {merge: none}', name, area))
+    }
   }
 }
 

@@ -29,7 +29,7 @@ export const fileToolDefs: FunctionTool[] = [
       path: text('File path.'),
       offset: integer('First line to read (1-based).'),
       limit: integer('Number of lines to read (default up to 2000).'),
-      look: flag('See a PDF, Word file or web page as the user does. offset and limit then count pages.'),
+      look: flag('See a PDF, Office file or web page as the user does. offset and limit then count pages.'),
     },
     ['path'],
   ),

@@ -33,7 +33,7 @@ function applyRule(rule: SheetRule, sheet: Sheet, book: WorkbookFile): void {
       setLook(look, areas, sheet, book)
     } else if (value === undefined) addConditionalLook(condition, look, areas, xml, book.styles)
   }
-  if (merge) mergeCells(areas, sheet, book)
+  if (merge !== undefined) mergeCells(areas, merge, sheet, book)
   if (choices) offerChoices(choices, areas, xml)
 }
 
@@ -87,17 +87,17 @@ function setSizes({ areas, width, height }: SheetRule, xml: SheetXml): void {
 }
 
 /** Excel takes a file in which merged cells meet for a damaged one: a new piece takes the place of those that it meets. */
-function mergeCells(areas: readonly Area[], { name, xml }: Sheet, { tables }: WorkbookFile): void {
-  if (tables.some(table => table.sheet === name && areas.some(area => meets(area, table.area))))
+function mergeCells(areas: readonly Area[], isOne: boolean, { name, xml }: Sheet, { tables }: WorkbookFile): void {
+  if (isOne && tables.some(table => table.sheet === name && areas.some(area => meets(area, table.area))))
     throw new ToolInputError(translate('Excel 的表格区域里不能合并单元格'))
   for (const area of areas) {
-    if (area.left === area.right && area.top === area.bottom) continue
+    if (isOne && area.left === area.right && area.top === area.bottom) continue
     const old = xml.element('mergeCells') ?? ''
     const left = old.replace(/<mergeCell\s[^<>]*?ref="([^"]*)"[^<>]*?(?:\/>|><\/mergeCell>)/g, (all, cells) =>
       meets(areaOf(cells), area) ? '' : all,
     )
-    if (old) xml.put('mergeCells', left)
-    addToList(xml, 'mergeCells', el('mergeCell', { ref: cellsText(area) }))
+    if (old) xml.put('mergeCells', left.includes('<mergeCell ') ? left : '')
+    if (isOne) addToList(xml, 'mergeCells', el('mergeCell', { ref: cellsText(area) }))
   }
 }
 
