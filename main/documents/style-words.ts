@@ -44,8 +44,8 @@ export function refuseStyle(written: string, possible: string): never {
 export const inBraces = String.raw`\{((?:[^{}]|\{[^{}]*\})*)\}`
 
 /**
- * `h1, li {size: 12pt}` or `"Total due" {bold}`: what a text of a user's file is to look like, or what is to be done with it. "Dear {name}" is a
- * text.
+ * `h1, li {size: 12pt}` or `"Total due" {bold}`: what a text of a user's file is to look like, or what is to be done with
+ * it. "Dear {name}" is a text.
  */
 export const orderForm = String.raw`("[^\n{}]*" *(?=\{)|(?:[a-z@*][\w ,.:#@*-]*(?=\{)|[A-Z.#][\w ,.:#@*-]*(?=\{[^{}]*:)))${inBraces}`
 const orderLine = new RegExp(String.raw`^\s*(?:${orderForm}[\s;,]*)+$`)
