@@ -413,7 +413,7 @@ test('sections that change places take their looks, tables and pictures along, a
   expect(plain(bodyOf(readFileSync(space.path('a.docx'))))).toBe(plain(body(first, ...food(1, 95), ...rent(2), last)))
 })
 
-test('a paragraph that is split, or joined to another, keeps the look of each word', async () => {
+test('a paragraph that is split, joined to another or copied with other words keeps the look of each word', async () => {
   const run = (text: string, look = '') =>
     `<w:r>${look && `<w:rPr><w:${look}/></w:rPr>`}<w:t xml:space="preserve">${text}</w:t></w:r>`
   const written = `<w:p>${run('We raised ')}${run('£1,240', 'b')}${run('. The choir sang ')}${run('well', 'i')}${run('.')}</w:p>`
@@ -429,7 +429,17 @@ test('a paragraph that is split, or joined to another, keeps the look of each wo
       )
   expect(parts()).toEqual([['Thank you.'], ['We raised ', 'b£1,240', '.'], ['The choirs sang ', 'iwell', '.'], []])
   await space.run('edit_file', { ...edit, old_string: '.\nThe choirs', new_string: '. The choir' })
-  expect(parts()).toEqual([['Thank you.'], ['We raised ', 'b£1,240', '. ', 'The choir sang ', 'iwell', '.'], []])
+  const looks = (sum: string, how: string) => ['We raised ', `b£${sum}`, '. ', 'The choir sang ', `i${how}`, '.']
+  expect(parts()).toEqual([['Thank you.'], looks('1,240', 'well'), []])
+  const letter = (sum: string, how: string) => `We raised £${sum}. The choir sang ${how}.`
+  const copies: [string, string][] = [
+    ['90', 'well'],
+    ['1,300', 'very badly'],
+    ['7', 'well'],
+  ]
+  const new_string = copies.map(words => letter(...words)).join('\n\f')
+  await space.run('edit_file', { ...edit, old_string: letter('1,240', 'well'), new_string })
+  expect(parts()).toEqual([['Thank you.'], ...copies.map(words => looks(...words)), []])
 })
 
 test.each([

@@ -5,7 +5,7 @@ import { translate } from '../../../../shared/texts/translate'
 import type { Fate, TableRow } from './line-fates'
 import type { Revisions } from './revisions'
 import { type Change, isMostlyOf, likestIn, pictureSigns, rewritten, wordsLike } from './text-pieces'
-import { isBold, markLook, paragraphMarkup, runLook, withMark, wordMarkup } from './word-runs'
+import { isBold, lookFor, markLook, paragraphMarkup, runLook, runOf, withMark, wordMarkup } from './word-runs'
 import {
   cellSettings,
   isDrawn,
@@ -62,8 +62,8 @@ export class Paragraphs {
   private readonly holders: (Holder | undefined)[] = []
   private readonly rowHolders: Holder[] = []
   private removed: ReadonlySet<number> = new Set()
-  /** The line that says nearly the same, before the edit or after it. */
-  private likest: ReturnType<typeof likestIn> = () => undefined
+  /** The line that says nearly the same, before the edit or after it. Negative where there is none. */
+  private likest: (text: string) => number = () => -1
 
   /** `titles` are the names of their styles. */
   constructor(
@@ -129,7 +129,8 @@ export class Paragraphs {
   changes(fates: readonly Fate[]): Change[] {
     const removed = new Set(fates.flatMap(({ next }, i) => (next === undefined ? i : [])))
     this.removed = removed
-    this.likest = likestIn([...this.lines.map(({ text }) => text), ...fates.map(({ next = '' }) => next)])
+    const likest = likestIn([...this.lines.map(({ text }) => text), ...fates.map(({ next = '' }) => next)])
+    this.likest = text => (likest(text) ?? -1) % this.lines.length
     const added = fates.flatMap((fate, i) => [...this.additionsAbove(i, fate), ...this.additions(i, fate)])
     const gone = this.revisions ? this.marked(removed, this.revisions) : this.removals(this.body, removed)
     return [...gone, ...this.breaksOf(removed), ...added]
@@ -234,7 +235,8 @@ export class Paragraphs {
     const { text = '', pieces = [] } = this.lines[line] ?? {}
     let before = 0
     while (before < next.length && next[before] === text[before]) before++
-    const words = new Set(wordsOf(text.slice(before)))
+    const kept = new Set(wordsOf(next.slice(before)))
+    const words = new Set(wordsOf(text.slice(before)).filter(word => !kept.has(word)))
     const isMoved = (one: string) => !isTable(one) && isMostlyOf(one, words)
     if (next === text || !added.some(isMoved)) return []
     const rest = pieces.map(piece => {
@@ -244,10 +246,9 @@ export class Paragraphs {
     })
     const runs: string[] = ['']
     for (const { start, text } of rewritten(rest, added.join('\n'))) {
-      const [first = '', ...others] = text.split('\n')
-      const run = (words: string) => words && `<w:r>${runLook(this.xml, start)}${wordMarkup(words)}</w:r>`
-      runs[runs.length - 1] += run(first)
-      runs.push(...others.map(run))
+      const [look, [first = '', ...others]] = [runLook(this.xml, start), text.split('\n')]
+      runs[runs.length - 1] += runOf(look, first)
+      runs.push(...others.map(words => runOf(look, words)))
     }
     return added.map((text, i) => (isMoved(text) ? runs[i] : undefined))
   }
@@ -376,7 +377,7 @@ export class Paragraphs {
     // In what has sentences, titles stand above them. Other lines are those of an address.
     const isAboveText = next.length > text.length && endsSentence.test(next)
     const isTitle = isAboveText && !isTable(text) && text.length < 60 && !/[.。!！?？;；:：,，]$/.test(text)
-    const like = this.holders[(this.likest(text) ?? -1) % this.lines.length]
+    const like = this.holders[this.likest(text)]
     if (like && like.parent === above.parent) return like
     if (this.isTitle(above) === isTitle) return above
     const line = above.lines[0] ?? 0
@@ -406,11 +407,16 @@ export class Paragraphs {
     return lines.map(line => this.lines[line]?.text ?? '').join('')
   }
 
+  /** One that says nearly the same as its model has that one's looks, word for word. */
   private paragraph(model: Holder, text: string, moved?: string): string {
     const look = this.lookOf(model)
-    const own = mostOf(this.runLooks(model)) ?? markLook(look)
-    const run = moved ?? (text && `<w:r>${own}${wordMarkup(text)}</w:r>`)
-    return paragraphMarkup(look, run, this.revisions)
+    const like = this.likest(text)
+    const { pieces = [] } = (model.lines.includes(like) && this.lines[like]) || {}
+    const runs =
+      pieces.length > 0
+        ? rewritten(pieces, text).map(({ start, text }) => runOf(lookFor(this.xml, start), text))
+        : [runOf(mostOf(this.runLooks(model)) ?? markLook(look), text)]
+    return paragraphMarkup(look, moved ?? runs.join(''), this.revisions)
   }
 
   /** Without what belongs to one paragraph alone. */

@@ -59,3 +59,5 @@ export function wordMarkup(text: string): string {
     .map(part => lookUp(signs, part) ?? (part && `<w:t xml:space="preserve">${escapeXml(part)}</w:t>`))
     .join('')
 }
+
+export const runOf = (look: string, text: string) => text && `<w:r>${look}${wordMarkup(text)}</w:r>`
