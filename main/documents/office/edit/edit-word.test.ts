@@ -186,6 +186,8 @@ test('a new line looks like the text that it is written above, or like the list 
   const points = ['Milk', 'Tea', 'Cake', 'One large blanket'].map(text => point?.(text))
   const lines = [...points, ...['Be there at eight.', '', 'Bring it all.'].map(text => plain?.(text))]
   expect(bodyOf(readFileSync(space.path('a.docx'))).replaceAll(' xml:space="preserve"', '')).toContain(lines.join(''))
+  await edit('Bring it all.', 'Bring it all.\nPicnic\t2')
+  expect(bodyOf(readFileSync(space.path('a.docx'))).match(/outlineLvl/g)).toHaveLength(1)
 })
 
 test("next year's figures stay in the cells of a Word file when a line comes below", async () => {

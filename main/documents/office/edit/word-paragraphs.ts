@@ -378,7 +378,8 @@ export class Paragraphs {
     const isAboveText = next.length > text.length && endsSentence.test(next)
     const isTitle = isAboveText && !isTable(text) && text.length < 60 && !/[.。!！?？;；:：,，]$/.test(text)
     const like = this.holders[this.likest(text)]
-    if (like && like.parent === above.parent) return like
+    const isListed = text.includes('\t') // in the contents, before its page
+    if (like && like.parent === above.parent && !(isListed && this.isTitle(like))) return like
     if (this.isTitle(above) === isTitle) return above
     const line = above.lines[0] ?? 0
     const near = [
