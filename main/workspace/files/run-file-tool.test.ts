@@ -230,7 +230,7 @@ test('the user is asked about the words that change in a letter or a table, and 
     ['a.doc', 'Ada', 'Zoë', ['-Dear Ada', '+Dear Zoë']],
     ['a.doc', '"a"', '"b"', ['-<p id="a">Dear <b>Zoë</b>', '+<p id="b">Dear <b>Zoë</b>']],
     ['a.doc', '</b>', '</b><tr><td>Tea</td><td>2</td>', ['-Dear Zoë', '+Dear ZoëTea\t2\t']],
-    ['a.xlsx', 'a,1', 'a,=IF(1<2,3>2)', ['-a\t1', '+a\t=IF(1<2,3>2)']],
+    ['a.xlsx', 'a,1', 'a,=IF(1<2,3>2)', [' --- Sheet1 ---', '-a\t1', '+a\t=IF(1<2,3>2)']],
   ] as const) {
     await space.run('edit_file', { path, old_string, new_string })
     const asked = space.asked.at(-1) as WriteApproval

@@ -48,9 +48,8 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
       translate('{0} 现在的内容你还没有读过，写了就会丢失。先读取它，保留别人的改动，再写', path),
     )
   }
-  const hasFormulas = ['xlsx', 'ods'].includes(fileKind(path) ?? '') // they compare with "<" and ">"
-  const plain = hasFormulas ? (line: string) => line : withoutTags
-  const asked = { ...question, diff: page && isEdit ? wordsOf(lines, plain) : lines, page }
+  const isMarkup = page && isEdit && !['xlsx', 'ods'].includes(fileKind(path) ?? '')
+  const asked = { ...question, diff: isMarkup ? wordsOf(lines) : lines, page }
   const mayWrite = free || (await approveWrite(context, asked, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
@@ -80,8 +79,8 @@ const withoutTags = (line: string) =>
     .replace(/<[^<>]*>/g, '')
 
 /** What changes in a letter or a table, without its markup, unless it is only that. */
-function wordsOf(lines: DiffRow[], plain: (line: string) => string): DiffRow[] {
-  const words = lines.flatMap(({ t, s }) => (t !== ' ' && plain(s).trim() ? { t, s: plain(s) } : []))
+function wordsOf(lines: DiffRow[]): DiffRow[] {
+  const words = lines.flatMap(({ t, s }) => (t !== ' ' && withoutTags(s).trim() ? { t, s: withoutTags(s) } : []))
   const all = (sign: DiffRow['t']) => words.flatMap(({ t, s }) => (t === sign ? s : [])).join('\n')
   return all('+') === all('-') ? lines : words
 }
