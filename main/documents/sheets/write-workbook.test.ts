@@ -249,7 +249,7 @@ test('a new text is whole in a row that had a height, and other rows keep theirs
 test('a new sheet is as wide as its paper, which lies on its side for a wide one', async () => {
   const space = new Workspace()
   const wide = Array.from({ length: 8 }, (_, i) => `Column of title ${i}`).join()
-  const content = `--- A ---\nDay,Sum\n1,2\n--- B ---\n${wide}\n--- C ---\nsheet {portrait; fit: page}\n${wide}`
+  const content = `--- A ---\nchart {data: A1:B2; at: A5}\nDay,Sum\n1,2\n--- B ---\n${wide}\n--- C ---\nsheet {portrait; fit: page}\n${wide}`
   await space.run('write_file', { path: 'a.xlsx', content })
   const parts = unzipSync(readFileSync(space.path('a.xlsx')))
   const papers = [1, 2, 3].map(i => {

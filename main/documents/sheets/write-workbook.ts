@@ -1,4 +1,4 @@
-import { lastColumn } from '../../../shared/sheets/formula'
+import { columnOf, lastColumn } from '../../../shared/sheets/formula'
 import { csvRows } from '../../../shared/tables/csv'
 import { currency, numberStyles, withoutGaps } from '../../../shared/tables/numbers'
 import { separatorOf } from '../../../shared/tables/read-tables'
@@ -62,11 +62,12 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
 /** Letters beside each other that can still be read on an upright page. */
 const upright = 115
 
-/** Charts stand beside their table. */
+/** Charts stand beside their table, unless they have another place. */
 function isWide({ xml }: Sheet, { charts }: SheetWishes): boolean {
   const { right } = within({ left: 0, top: 0, right: lastColumn, bottom: 0 }, xml)
   const widths = Array.from({ length: right + 1 }, (_, column) => widthOf(xml, column).width)
-  return charts.length > 0 || widths.reduce((sum, width) => sum + width, 0) > upright
+  const areBeside = charts.some(({ at }) => !at || columnOf(at.replace(/\d+$/, '').toUpperCase()) > right)
+  return areBeside || widths.reduce((sum, width) => sum + width, 0) > upright
 }
 
 /** Formulas that become text. */
