@@ -569,6 +569,8 @@ test('lines around cells can go, also those on paper, and cells can be emptied',
     space.run('edit_file', { path: 'a.xlsx', old_string: 'A ---', new_string: `A ---\n${rules}` })
   await edit('A1:B2 {border: thin}')
   expect(sheet()).toEqual([expect.stringContaining('thin'), true, '5'])
+  await edit('B2 {border: none; border-top: 1px solid #ff0000}')
+  expect(sheet()[0]).toMatch(/^<border><top [^<]*<color rgb="FFFF0000"\/><\/top><\/border>$/)
   await edit('A1:B2 {border: none}\nB2 {value: ""}\nsheet {print-area: A1:B2}')
   expect(sheet()).toEqual(['<border/>', false, ''])
 })

@@ -61,7 +61,7 @@ const line = new RegExp(
 export const isRule = (text: string) => line.test(text)
 
 const possible =
-  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down), sort: C desc (A2:F9 {sort: C desc} sorts rows 2 to 9); and sheet {freeze: B2; filter; landscape or portrait; fit: width; paper: A3; print-area: A1:F50}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2}'
+  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border: top, format: 0.0%, width, height, merge, list: a, b, value: =B2*C2 (copied down), sort: C desc (A2:F9 {sort: C desc} sorts rows 2 to 9); and sheet {freeze: B2; filter; landscape or portrait; fit: width; paper: A3; print-area: A1:F50}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2}'
 
 /** What the model reads beside a sheet that it may change. */
 export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…. Row 1 is the line below the sheet's name; ↵ is a new line in a cell.`
@@ -116,8 +116,15 @@ const steps: Record<string, (value: string) => Partial<SheetRule> | undefined> =
     const style =
       /thick|double|dotted|dashed|medium|hair/.exec(value)?.[0] ?? (/\b[2-9]px/.test(value) ? 'medium' : 'thin')
     const color = value.split(/\s+/).map(colorOf).find(Boolean)
-    return { look: { border: { style, color: color ?? '000000' } } }
+    const sides = value.match(/top|bottom|left|right/g) ?? undefined
+    return { look: { border: { style, color: color ?? '000000', ...(sides && { sides }) } } }
   },
+  ...Object.fromEntries(
+    ['top', 'bottom', 'left', 'right'].map(side => [
+      `border-${side}`,
+      (value: string) => steps.border?.(`${side} ${value}`),
+    ]),
+  ),
   width: value => ({ width: Math.max(0, Math.min(255, Number.parseFloat(value) / (value.endsWith('px') ? 7 : 1))) }),
   height: value => ({ height: value === 'auto' ? value : Math.max(0, Math.min(409, points(value))) }),
   merge: value => ({ merge: yes(value) }),

@@ -17,7 +17,8 @@ export interface Look {
   horizontal?: string
   vertical?: string
   wrap?: boolean
-  border?: { style: string; color: string }
+  /** On all sides, unless some are named. */
+  border?: { style: string; color: string; sides?: string[] }
 }
 
 const font = '<sz val="11"/><name val="Calibri"/>'
@@ -192,10 +193,10 @@ const fillOf = (color: string) =>
     el('patternFill', { patternType: 'solid' }, el('fgColor', { rgb: `FF${color}` }), '<bgColor indexed="64"/>'),
   )
 
-function borderOf({ style, color }: NonNullable<Look['border']>): string {
+function borderOf({ style, color, sides }: NonNullable<Look['border']>): string {
   if (style === 'none') return '<border/>'
-  const sides = ['left', 'right', 'top', 'bottom'].map(side => el(side, { style }, el('color', { rgb: `FF${color}` })))
-  return wrap('border', ...sides)
+  const drawn = ['left', 'right', 'top', 'bottom'].filter(side => sides?.includes(side) ?? true)
+  return wrap('border', ...drawn.map(side => el(side, { style }, el('color', { rgb: `FF${color}` }))))
 }
 
 function alignmentOf({ horizontal, vertical, wrap }: Look, old = ''): string | undefined {
