@@ -203,7 +203,7 @@ export class AgentRegistry implements TaskRegistry {
 
   /** Null when there is no such task. A command may be another conversation's, which is told. */
   stop(convId: string, reference: string, by: Stopper): StoppedTask | null {
-    const command = this.shells.find(({ id }) => id === reference.trim())
+    const command = this.shells.find(({ id, background }) => background && id === reference.trim())
     const task = this.task(convId, reference) ?? command
     if (!task) return null
     const running = isAtWork(task)

@@ -16,8 +16,8 @@ const quietMs = 3000
 const leftMs = 2000
 const stillRunning =
   "Still running here from before, maybe with old code and on the same port (stop_task ends another chat's, too):"
-/** Of what somebody has ended, by SIGINT, SIGKILL or SIGTERM. */
-const endedCodes: (number | null)[] = [130, 137, 143, null]
+/** Of what somebody has ended, by SIGINT or SIGTERM. With SIGKILL, a system also ends what needs too much memory. */
+const endedCodes: (number | null)[] = [130, 143, null]
 
 /**
  * Runs a command that the user has allowed. It is waited for until it ends, its time is up, it leaves a server behind or
