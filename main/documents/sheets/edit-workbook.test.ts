@@ -172,6 +172,12 @@ test('dates that are kept as text are told and sorted as dates, and a written on
   const bytes = readFileSync(space.path('a.xlsx'))
   expect(xlsxText(bytes)).toMatch(/Bob\t2026-03-06\t.*\nEd\t2026-03-07\t.*\nCy\t2026-04-13\t/)
   expect(await workbookPage(bytes, [])).toMatch(/>06\/03\/2026<.*>07\/03\/2026<.*>13\/04\/2026</s)
+  await edit('Bills ---', 'Bills ---\nsheet {paper: letter}')
+  const notes = '--- 工作表：Notes ---'
+  await edit(notes, `--- Late ---\nWho\tDue\nAnn\t2026-05-08\nBob\t=DATE(2026,5,9)\n\n${notes}`)
+  const late = readFileSync(space.path('a.xlsx'))
+  expect(await workbookPage(late, ['Late'])).toMatch(/^[^]*?>08\/05\/2026<[^]*?>09\/05\/2026</)
+  expect(strFromU8(unzipSync(late)['xl/worksheets/sheet1.xml'] ?? new Uint8Array())).toContain(' paperSize="1"')
 })
 
 test('a workbook with macros is read and changed like any other, and keeps them', async () => {

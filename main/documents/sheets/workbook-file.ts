@@ -6,7 +6,7 @@ import { decodedText } from '../../../shared/sheets/sheet-text'
 import { type Link, OfficePackage, relationship } from '../../shell/disk/office-package'
 import { Styles } from './cells/styles'
 import { spellOutFormulas } from './formulas/cell-formulas'
-import { SheetXml, sharedTexts, wordsIn } from './sheet-xml'
+import { isNumberCell, SheetXml, sharedTexts, styleOf, wordsIn } from './sheet-xml'
 
 export interface Sheet {
   name: string
@@ -62,6 +62,7 @@ export class WorkbookFile {
   readonly notes: string[] = []
   private links: Link[]
   private readonly stylesPart: string
+  private dayFormat?: string
 
   private constructor({ file, part, xml, links = [], sheets = [], shared = [], styles }: Contents) {
     this.file = file
@@ -182,6 +183,18 @@ export class WorkbookFile {
     this.xml = this.xml.includes('<definedNames>')
       ? this.xml.replace(/<definedNames>[\s\S]*?<\/definedNames>/, () => names)
       : this.xml.replace(beforeNames, before => before + names)
+  }
+
+  /** A day looks like the first one in its sheets, unless it is to look otherwise. */
+  withOwnDays(format: string): string {
+    if (format !== 'yyyy-mm-dd') return format
+    this.dayFormat ??=
+      this.sheets
+        .flatMap(({ xml }) => xml.rows)
+        .flatMap(({ cells }) => cells)
+        .map(cell => (cell.inner && isNumberCell(cell) ? this.styles.formatOf(styleOf(cell)) : ''))
+        .find(format => /y/.test(format) && /d/.test(format) && !/h/.test(format)) ?? format
+    return this.dayFormat
   }
 
   /** Some count days from 1904. */

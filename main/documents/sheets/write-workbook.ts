@@ -26,6 +26,8 @@ export async function writeWorkbook(text: string): Promise<{ file: OfficePackage
 /** Adds the tables as sheets, with what their rules ask for. */
 export async function addTables(text: string, book: WorkbookFile): Promise<Sheet[]> {
   const tables = tablesIn(text)
+  const setups = book.sheets.map(({ xml }) => xml.element('pageSetup')).join('')
+  const paper = Number(/ paperSize="(\d+)"/.exec(setups)?.[1]) || undefined
   const sheets: Sheet[] = []
   const heads = new Map<Sheet, number[]>()
   for (const { name, rows, wishes } of tables) {
@@ -50,7 +52,7 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
     const wishes = tables[i]?.wishes
     if (!wishes) continue
     await arrange(sheet, wishes, book)
-    setPaper({ fit: 'width', landscape: isWide(sheet, wishes), ...wishes.page }, sheet.xml)
+    setPaper({ fit: 'width', landscape: isWide(sheet, wishes), ...(paper && { paper }), ...wishes.page }, sheet.xml)
     repeatHead(sheet, book)
     if (!wishes.rules.some(({ look }) => look.border)) sheet.xml.put('printOptions', '<printOptions gridLines="1"/>')
     fitRows(sheet, book)

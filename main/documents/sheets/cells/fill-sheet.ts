@@ -53,7 +53,7 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
       const look: Look = {
         ...((heads.includes(i + 1) || (hasTitle && i === 0)) && { bold: true }),
         ...(isLong && { wrap: true, vertical: 'top' }),
-        ...(format && { format }),
+        ...(format && { format: book.withOwnDays(format) }),
       }
       const cell: Cell = { column, attributes: '', inner: '' }
       if (Object.values(look).some(Boolean)) setStyle(cell, styles.with(0, look))

@@ -147,6 +147,10 @@ export class Styles {
     const formats = this.items('numFmts')
     const found = formats.find(item => attributeOf(item.slice(7), 'formatCode') === code)
     if (found) return Number(attributeOf(found.slice(7), 'numFmtId'))
+    // Some of those without a code look as in the user's country.
+    const used = this.items('cellXfs').map(xf => attributeOf(xf, 'numFmtId') ?? '')
+    const usual = used.find(id => usualFormats[id] === code)
+    if (usual) return Number(usual)
     const id = Math.max(163, ...formats.map(item => Number(attributeOf(item.slice(7), 'numFmtId')) || 0)) + 1
     formats.push(el('numFmt', { numFmtId: id, formatCode: code }))
     return id

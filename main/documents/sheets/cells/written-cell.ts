@@ -68,7 +68,10 @@ export function writeCell(cell: Cell, row: Row, text: string, sheet: Sheet, book
     cell.inner = `<v>${isDay && book.since1904 ? Number(value) - daysTo1904 : value}</v>`
     const isFitting = isTime(own) === isTime(format) && (own !== 'General' || /^0(?:\.0*)?$/.test(format))
     if (!isFitting)
-      setStyle(cell, styles.with(styleOf(cell), { format: /^0(?:\.0*)?$/.test(format) ? 'General' : format }))
+      setStyle(
+        cell,
+        styles.with(styleOf(cell), { format: /^0(?:\.0*)?$/.test(format) ? 'General' : book.withOwnDays(format) }),
+      )
     return
   }
   const node = parseFormula(value)
@@ -81,7 +84,7 @@ export function writeCell(cell: Cell, row: Row, text: string, sheet: Sheet, book
   }
   const usual = node ? formulaFormat(node, formatAt) : undefined
   const isDay = usual?.includes('y') && !usual.includes('h')
-  const looks = (isDay && dateFormatNear(cell.column, row, sheet, book)) || usual
+  const looks = (isDay && dateFormatNear(cell.column, row, sheet, book)) || (usual && book.withOwnDays(usual))
   if (looks && (own === 'General' || (isTime(looks) && !isTime(own))))
     setStyle(cell, styles.with(styleOf(cell), { format: looks }))
 }
