@@ -176,7 +176,7 @@ test('dates that are kept as text are told and sorted as dates, and a written on
   const notes = '--- 工作表：Notes ---'
   await edit(notes, `--- Late ---\nWho\tDue\nAnn\t2026-05-08\nBob\t=DATE(2026,5,9)\n\n${notes}`)
   const late = readFileSync(space.path('a.xlsx'))
-  expect(await workbookPage(late, ['Late'])).toMatch(/^[^]*?>08\/05\/2026<[^]*?>09\/05\/2026</)
+  expect(await workbookPage(late, ['Late'])).toMatch(/<h3>Late.*?>08\/05\/2026<.*?>09\/05\/2026</s)
   expect(strFromU8(unzipSync(late)['xl/worksheets/sheet1.xml'] ?? new Uint8Array())).toContain(' paperSize="1"')
 })
 
