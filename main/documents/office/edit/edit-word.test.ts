@@ -444,6 +444,43 @@ test('a paragraph that is split, joined to another or copied with other words ke
   expect(parts()).toEqual([['Thank you.'], ...copies.map(words => looks(...words)), []])
 })
 
+test('a letter that is filled in for one or several people has the looks, line breaks and pictures of its template', async () => {
+  const run = (text: string, look = '') =>
+    `<w:r>${look}${text.replace(/[^\n]+/g, '<w:t xml:space="preserve">$&</w:t>').replaceAll('\n', '<w:br/>')}</w:r>`
+  const bold = (text: string) => run(text, '<w:rPr><w:b/></w:rPr>')
+  const letter = (name: string, street: string, day: string) => [
+    '<w:r><w:drawing><a:blip/></w:drawing></w:r>',
+    `${bold(name)}${run(`\n${street}\nLeeds`)}`,
+    `${run('We met on ')}${bold(day)}${run(' in the old school hall.')}`,
+  ]
+  const file = (...letters: string[][]) =>
+    wordFile(
+      `<w:body>${letters
+        .flat()
+        .map(line => `<w:p>${line}</w:p>`)
+        .join('')}<w:sectPr/></w:body>`,
+    )
+  const seen = (file: Uint8Array) =>
+    bodyOf(file)
+      .replace(/<w:b\/>(.*?)<\/w:r>/g, '*$1*')
+      .replace(/<w:(br)\/>|<a:(blip)\/>|<\/w:(p)>/g, '{$1$2$3}')
+      .replace(/<[^<>]*>/g, '')
+      .trim()
+  const people = [
+    letter('Ann', '1 Low Road', 'Monday'),
+    letter('Mr Bo Day', 'Flat 2\n7 Mill Lane', '14 February 2024'),
+    letter('Li', 'The Old Mill', 'a day in May, I think,'),
+  ]
+  const template = file(letter('[Name]', '[Street]', '[that day]'))
+  for (const letters of [people, people.slice(1, 2)]) {
+    const space = new Workspace({ 'a.docx': template })
+    const new_string = letters.map(one => docxText(file(one))).join('\n\f')
+    const edit = { path: 'a.docx', old_string: docxText(template), new_string }
+    expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
+    expect(seen(readFileSync(space.path('a.docx')))).toBe(seen(file(...letters)))
+  }
+})
+
 test.each([
   ['before its words', 'Two', '\fTwo'],
   ['on a line of its own', 'Two', '\f\nTwo'],
@@ -860,6 +897,7 @@ test('what is written into a marked place to fill in is not marked, but other ma
     runs('[', 'NAME', ' ', 'ONE', ']'),
     runs('[Text]'),
     runs('until 4 May'),
+    runs('&lt;&lt;Day&gt;&gt;'),
     runs('&lt;rent&gt;', '[', 'A &amp; B', ']'),
   ]
   const file = soundFile(lines.join(''))
@@ -871,6 +909,7 @@ test('what is written into a marked place to fill in is not marked, but other ma
       ['[NAME ONE]', 'Bo (Day)'],
       ['[Text]', 'We write to you.\nPlease pay.'],
       ['4 May', '5 June'],
+      ['<<Day>>', 'Monday'],
     ])
       expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })).toMatchObject({
         ok: true,

@@ -127,7 +127,7 @@ export class WordText {
     // A form feed on a line of its own speaks of the next one.
     const bold = new BoldWords(asked.replace(/^\f\n(?=[\s\S])/gm, '\f'), this.text)
     const own = bold.text
-    const arranged = revisions ? body : body.arranged(own.replaceAll('\f', ''))
+    const arranged = revisions ? body : body.arranged(own)
     const written = arranged.withWords(own, revisions, keptInBody)
     this.renumbered = this.doublyNumbered(written)
     const single = own

@@ -1,10 +1,12 @@
 import type { Fate, TableRow } from './line-fates'
-import { likestIn, wordsLike } from './text-pieces'
+import { isLike, wordsLike } from './text-pieces'
 
 /** What it costs that a line comes or goes. One that becomes quite another text costs 1. */
 const gap = 1.2
 /** What it costs more in a table where that is no whole row. */
 const brokenRow = 0.9
+/** What it costs less in a paragraph of several lines, such as an address. */
+const brokenLine = 0.1
 
 /** Line pairs that are compared at most. More would take time that the user feels. */
 const mostPairs = 250_000
@@ -14,14 +16,14 @@ type Step = [gone: number, come: number, cost: number]
 
 /**
  * As few lines as possible come or go, and in tables as whole rows. All others are the same ones with other words: this
- * year's amounts may be those that stood one column further on. Null where that takes too long, and for `onlyRows` where
- * no table is changed, or most of the text beside it becomes another one.
+ * year's amounts may be those that stood one column further on. Null where that takes too long, and for a text in `blocks`
+ * where it becomes quite another one, or a single line of it becomes several.
  */
 export function leastFates(
   texts: readonly string[],
   next: readonly string[],
   rows: readonly TableRow[],
-  onlyRows: boolean,
+  blocks?: ReadonlySet<number>,
 ): Fate[] | null {
   const rowOf = new Map(rows.flatMap(row => texts.slice(row.start, row.end).map((_, i) => [row.start + i, row])))
   const shorter = Math.min(texts.length, next.length)
@@ -29,14 +31,13 @@ export function leastFates(
   const more = next.length - end
   while (start < shorter && texts[start] === next[start]) start++
   while (end > start && end + more > start && texts[end - 1] === next[end + more - 1]) end--
-  if (onlyRows) {
+  if (blocks) {
     // Lines that only come may stand in a cell.
     const isTouched = (row: TableRow) =>
       row.start < end && row.end > start && (start < end || more % (row.end - row.start) === 0)
-    const likest = likestIn(next.slice(start, end + more))
     const beside = texts.slice(start, end).filter((text, i) => text.trim() && !rowOf.has(start + i))
-    const alike = beside.filter(text => likest(text) !== undefined)
-    if (!rows.some(isTouched) || 2 * alike.length < beside.length) return null
+    const isOther = beside.length > 0 && !isLike(beside.join('\n'), next.slice(start, end + more).join('\n'))
+    if (isOther || (beside.length < 2 && !rows.some(isTouched))) return null
   }
   const [first, last] = [rowOf.get(start), rowOf.get(end - 1)]
   start = first?.start ?? start
@@ -52,6 +53,7 @@ export function leastFates(
     const shared = [...one].filter(word => other.has(word)).length
     return 1 - (0.9 * shared) / Math.max(one.size, other.size, 1)
   }
+  const easeAt = (i: number) => (!blocks || rowOf.has(i) || (blocks.has(i) && blocks.has(i + 1)) ? 0 : brokenLine)
   const steps = new Map<number, Step>()
   const stepAt = (i: number, j: number) => steps.get((i - start) * width + j - start) ?? [0, 0, Infinity]
   for (let i = end; i >= start; i--) {
@@ -68,8 +70,8 @@ export function leastFates(
       if (i < end && j < nextEnd) take(1, 1, difference(i, j))
       if (row?.start === i) take(row.end - i, 0, gap * (row.end - i))
       if (cells > 0) take(0, cells, gap * cells)
-      take(1, 0, gap + (row ? brokenRow : 0))
-      take(0, 1, gap + (isInTable ? brokenRow : 0))
+      take(1, 0, gap + (row ? brokenRow : -easeAt(i)))
+      take(0, 1, gap + (isInTable ? brokenRow : -easeAt(i - 1)))
       steps.set((i - start) * width + j - start, best)
     }
   }

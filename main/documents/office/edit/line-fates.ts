@@ -38,7 +38,7 @@ export function fatesOf(
   const hasTables = next.some(isTable)
   if (texts.length === next.length && !hasTables)
     return next.map((text): Fate => ({ next: text, above: [], added: [] }))
-  const least = hasTables ? null : leastFates(texts, next, rows ?? [], blocks !== undefined)
+  const least = hasTables ? null : leastFates(texts, next, rows ?? [], blocks)
   return least ?? comparedFates(texts, next, rows, kept, blocks)
 }
 
@@ -117,7 +117,8 @@ function follow(
 }
 
 /** A sentence, a few words, or nothing. */
-const kindOf = (line: string) => line.trim() && (/[.。!！?？;；:：,，]$/.test(line.trim()) ? 'sentence' : 'words')
+export const kindOf = (line: string) =>
+  line.trim() && (/[.。!！?？;；:：,，]$/.test(line.trim()) ? 'sentence' : 'words')
 
 /** A blank line belongs to the one above it. */
 function withGaps(lines: readonly string[]): string[] {

@@ -43,41 +43,71 @@ export function likestIn(lines: readonly string[]): (text: string) => number | u
   }
 }
 
+/** Whether the next text has most words of this one, however often. */
+export const isLike = (text: string, next: string) => isMostlyOf([...wordsLike(text)].join(' '), wordsLike(next))
+
 /** The parts of an amount may each have a look of its own. */
 const partsOf = (text: string) => wordsOf(text).flatMap(word => word.split(/(?<=[.,])|(?=[.,])/))
+
+/** New words in the place of those from one to another. */
+interface Replacement {
+  from: number
+  to: number
+  words: string[]
+}
+
+/** Where "[Day] at" is "3 May at" now, "3 May" has come as a whole, not "3" before the space and "May " behind it. */
+function replacements(before: readonly string[], after: readonly string[]): Replacement[] {
+  const found: Replacement[] = []
+  let [i, j] = [0, 0]
+  for (const { t, count } of lineRuns(before, after)) {
+    const [from, last] = [i, found.at(-1)]
+    if (t !== '+') i += count
+    if (t !== '-') j += count
+    if (t === ' ') continue
+    const words = t === '+' ? after.slice(j - count, j) : []
+    if (last?.to === from) Object.assign(last, { to: i, words: [...last.words, ...words] })
+    else found.push({ from, to: i, words })
+  }
+  const whole: Replacement[] = []
+  for (const one of found) {
+    const [last, isNew] = [whole.at(-1), one.from === one.to]
+    const kept = before.slice(last?.to, one.from)
+    const row = [...kept, ...(isNew ? one.words : before.slice(one.from, one.to))]
+    const size = row.length - kept.length
+    // Words that only came or went may as well have done so before the kept ones, if they end like these.
+    const canJoin = (isNew || one.words.length === 0) && kept.every((word, at) => word === row[size + at])
+    if (!last || !canJoin) whole.push(one)
+    else if (isNew) last.words = [...last.words, ...row.slice(0, size)]
+    else last.to += size
+  }
+  return whole
+}
 
 /** The pieces with another text. Words that stay keep theirs; new ones come to that of the word in whose place they are. */
 export function rewritten<Piece extends TextPiece>(pieces: readonly Piece[], next: string): Piece[] {
   if (pieces.length === 0) throw new ToolInputError(translate('Word 文件里的空行不能写字，请写进它旁边的段落'))
-  const [before, after] = [partsOf(textOf(pieces)), partsOf(next)]
+  const before = partsOf(textOf(pieces))
   const texts = pieces.map(() => '')
-  let [place, target, end, i, j] = [0, 0, pieces[0]?.text.length ?? 0, 0, 0]
-  const isFull = () => pieces[target]?.isField || pieces[target]?.isSign
-  const goToPlace = () => {
-    while (place >= end && target < pieces.length - 1) end += pieces[++target]?.text.length ?? 0
+  let [place, target, end, done] = [0, 0, pieces[0]?.text.length ?? 0, 0]
+  const goToPlace = (isEnough = () => false) => {
+    while (place >= end && target < pieces.length - 1 && !isEnough()) end += pieces[++target]?.text.length ?? 0
   }
-  let isInPlace = false
-  for (const { t, count } of lineRuns(before, after)) {
-    if (t === '+') {
-      while (!isInPlace && isFull() && place >= end && target < pieces.length - 1)
-        end += pieces[++target]?.text.length ?? 0
-      texts[target] += after.slice(j, j + count).join('')
-      j += count
-      continue
+  const keepTo = (to: number) => {
+    for (const letter of before.slice(done, to).join('')) {
+      goToPlace()
+      texts[target] += letter
+      place += letter.length
     }
-    isInPlace = t === '-'
-    if (isInPlace) goToPlace()
-    for (const word of before.slice(i, i + count)) {
-      for (const letter of t === ' ' ? word : '') {
-        goToPlace()
-        texts[target] += letter
-        place += letter.length
-      }
-      if (t === '-') place += word.length
-    }
-    i += count
-    if (t === ' ') j += count
   }
+  for (const { from, to, words } of replacements(before, partsOf(next))) {
+    keepTo(from)
+    goToPlace(() => from === to && !pieces[target]?.isField && !pieces[target]?.isSign)
+    texts[target] += words.join('')
+    place += before.slice(from, to).join('').length
+    done = to
+  }
+  keepTo(before.length)
   return pieces.map((piece, at) => ({ ...piece, text: texts[at] ?? '' }))
 }
 

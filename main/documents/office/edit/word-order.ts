@@ -14,10 +14,7 @@ interface Block {
  */
 export function inOrderOf(next: readonly string[], xml: string, lines: readonly WordLine[]): string {
   if (!xml.includes('</w:body>')) return xml
-  const start = xml.indexOf('>', xml.indexOf('<w:body')) + 1
-  const elements = elementsIn(xml.slice(start, xml.lastIndexOf('</w:body>')))
-  const page = elements.at(-1)?.startsWith('<w:sectPr') ? elements.pop() : undefined
-  const end = xml.lastIndexOf(page ?? '</w:body>')
+  const { start, end, elements } = bodyIn(xml)
   const blocks = blocksIn(elements, xml, start, lines)
   const places = placesOf(blocks, next)
   const known = places.filter(place => place !== undefined)
@@ -49,6 +46,14 @@ export function inOrderOf(next: readonly string[], xml: string, lines: readonly 
   })
   moved.sort((one, other) => one.group - other.group)
   return xml.slice(0, start) + moved.map(({ markup }) => markup).join('') + xml.slice(end)
+}
+
+/** What stands before the settings of the last pages. */
+export function bodyIn(xml: string): { start: number; end: number; elements: string[] } {
+  const start = xml.indexOf('>', xml.indexOf('<w:body')) + 1
+  const elements = elementsIn(xml.slice(start, xml.lastIndexOf('</w:body>')))
+  const page = elements.at(-1)?.startsWith('<w:sectPr') ? elements.pop() : undefined
+  return { start, end: xml.lastIndexOf(page ?? '</w:body>'), elements }
 }
 
 function blocksIn(elements: readonly string[], xml: string, start: number, lines: readonly WordLine[]): Block[] {

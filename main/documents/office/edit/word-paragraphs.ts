@@ -2,7 +2,7 @@ import { wordsOf } from '../../../../shared/edits/line-runs'
 import type { TextLine } from '../../../../shared/office/text-lines'
 import { areNumbers } from '../../../../shared/tables/numbers'
 import { translate } from '../../../../shared/texts/translate'
-import type { Fate, TableRow } from './line-fates'
+import { type Fate, kindOf, type TableRow } from './line-fates'
 import type { Revisions } from './revisions'
 import { type Change, isMostlyOf, likestIn, pictureSigns, rewritten, wordsLike } from './text-pieces'
 import { isBold, lookFor, markLook, paragraphMarkup, runLook, runOf, withMark, wordMarkup } from './word-runs'
@@ -123,6 +123,16 @@ export class Paragraphs {
         added.push(...(below?.added.splice(0) ?? []))
         if (below) below.next = undefined
       }
+    }
+  }
+
+  /** Below the new last line of a paragraph with line breaks, such as an address, a few words are one more. */
+  joinBroken(fates: readonly Fate[]): void {
+    for (const [i, fate] of fates.entries()) {
+      const { lines = [], parent } = this.holders[i] ?? {}
+      const isLast = lines.length > 1 && lines.at(-1) === i && parent?.name !== 'tc' // below a cell, rows may come
+      if (!isLast || fate.next === this.lines[i]?.text) continue
+      while (fate.next !== undefined && kindOf(fate.added[0] ?? '') === 'words') fate.next += `\n${fate.added.shift()}`
     }
   }
 

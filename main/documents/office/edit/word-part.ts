@@ -4,8 +4,9 @@ import { type TextPiece, textLines, textOf } from '../../../../shared/office/tex
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { fatesOf, type Kept } from './line-fates'
 import type { Revisions } from './revisions'
-import { assertSigns, type Change, changed, isMostlyOf, rewritten } from './text-pieces'
+import { assertSigns, type Change, changed, isLike, isMostlyOf, rewritten } from './text-pieces'
 import { emptiedBoxes } from './word-boxes'
+import { joined } from './word-copies'
 import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
 import { inOrderOf } from './word-order'
 import { withNewPages } from './word-pages'
@@ -38,14 +39,26 @@ export class WordPart {
     return this.lines.map(({ text }) => text).join('\n')
   }
 
+  /** The pages of a new text, if most of them say nearly what the whole document does: one letter becomes several. */
+  private copiesIn(text: string): string[] {
+    const pages = text.split(/(?=\f)/)
+    const canRepeat = this.xml.includes('</w:body>') && !/<w:(?:foot|end)noteReference\b/.test(this.xml)
+    if (pages.length === 1 || !canRepeat) return []
+    const isCopy = (page: string) => 2 * page.split('\n').length > this.lines.length && isLike(this.text, page)
+    return 2 * pages.filter(isCopy).length > pages.length ? pages : []
+  }
+
   /** With its paragraphs and tables in the order of a new text. */
   arranged(text: string): WordPart {
-    const xml = inOrderOf(text.split('\n'), this.xml, this.lines)
+    if (this.copiesIn(text).length > 1) return this
+    const xml = inOrderOf(text.replaceAll('\f', '').split('\n'), this.xml, this.lines)
     return xml === this.xml ? this : new WordPart(this.name, xml, this.styles)
   }
 
   /** Each word that stays keeps its look. New ones have that of the word in whose place they come, or of the lines beside. */
   withWords(text: string, revisions?: Revisions, kept?: Kept): string {
+    const copies = revisions ? [] : this.copiesIn(text)
+    if (copies.length > 1) return joined(copies.map(copy => this.withWords(copy)))
     const next = text.split('\n')
     const paragraphs =
       next.length === this.lines.length && !isTable(text)
@@ -54,6 +67,7 @@ export class WordPart {
     const texts = this.lines.map(({ text }) => text)
     const fates = fatesOf(texts, next, paragraphs?.rows, kept, paragraphs?.blocks)
     if (isTable(text)) paragraphs?.splitByTables(fates)
+    paragraphs?.joinBroken(fates)
     const written = new Map<number, string>()
     const told = fieldsToldByOthers(this.xml)
     const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {

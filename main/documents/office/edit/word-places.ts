@@ -4,7 +4,7 @@ import { decodeEntities } from '../../../../shared/office/xml'
 import { type Change, changed } from './text-pieces'
 
 /** To fill in, such as "[DATE]" or "____". */
-const places = /(?:[\p{Ps}«<][^\p{Ps}\p{Pe}«»<>]+[\p{Pe}»>]|_[\s_/.-]*_)\s*/gu
+const places = /(?:[\p{Ps}«<]+[^\p{Ps}\p{Pe}«»<>]+[\p{Pe}»>]+|_[\s_/.-]*_)\s*/gu
 
 /** While a file is changed, the colour behind such a place knows it. New words take it from there. */
 export function withPlaces(xml: string): string {
