@@ -18,11 +18,7 @@ export function forTurns(program: Program, areas: OpenAreas): chat.TurnAreas {
   const { team, flows, pages, models, openMemory, tabs, desk, schedules, servers, turnSkills } = areas
   const { workshop, drawing, filming } = areas
   const slidesHelp: workspace.SlidesHelp = {
-    drawPdfPage: (...page) => slides.drawPdfPage(drawing.window, ...page),
-    takePdfPages: (...pages) => slides.takePdfPages(drawing.window, ...pages),
-    placePdfPages: (...print) => slides.placePdfPages(drawing.window, ...print),
-    fillPdfForm: (...form) => slides.fillPdfForm(drawing.window, ...form),
-    fitWords: (slide, signal) => drawing.window.queueSlidesJob('template:fit', slide, signal),
+    ...slides.windowHelp(drawing.window),
     deckOf: slides.deckOf,
     printDeck: (turn, id) => slides.printDeck(drawing, turn, id),
   }

@@ -6,7 +6,7 @@ import { templateFacts } from './deck/room-for-html'
 import { templatePages } from './deck/sound-pages'
 import { showDrawing } from './drawings/show-drawing'
 import { convertToPng } from './pictures/canvas'
-import { figureSheet, overview, slideSheet } from './pictures/contact-sheets'
+import { contactSheet } from './pictures/contact-sheet'
 import { fitChangedWords } from './template/own-pages/fit-words'
 import { showOwnPage } from './template/own-pages/show-page'
 
@@ -23,9 +23,7 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   pages: showPages,
   draw: showDrawing,
   convert: convertToPng,
-  sheet: slideSheet,
-  overview,
-  figsheet: figureSheet,
+  sheet: contactSheet,
   'pdf:find': async job => (await forPdfs()).findFiguresInPdf(job),
   'pdf:part': async job => (await forPdfs()).cutPdfPart(job),
   'pdf:join': async job => (await forPdfs()).joinPdfParts(job),

@@ -26,15 +26,11 @@ export interface SlidesJobs {
   'template:fit'(job: ChangedSlide): FittedSlide
   /** All slides below each other, to be printed. */
   pages(job: { title: string }): void
-  draw(job: Drawing): { rect: PageRect; size: Size }
+  draw(job: Drawing): { seen: Box; size: Size }
   /** Any picture that the browser reads, as a PNG of at most `max` pixels each way. */
   convert(job: { bytes: Uint8Array; mime: string; max: number }): Uint8Array
-  /** JPEG pictures of slides on one JPEG. */
+  /** Pictures on one JPEG, each under its name. */
   sheet(job: ContactSheet): Uint8Array
-  /** Many small pictures of slides on one JPEG, each under its name. */
-  overview(job: ContactSheet): Uint8Array
-  /** The figures of a PDF on one JPEG, each as `onPage` shows it. */
-  figsheet(job: ContactSheet): Uint8Array
   'pdf:find'(job: PdfFile & { pages?: number[] }): PdfSearch
   'pdf:part'(job: PdfFile & { page: number; box: PageBox; trim: boolean }): PdfCut & { pages: number }
   /** With a grid over it. */
@@ -78,16 +74,9 @@ export type JobPayload<Type extends JobType> = Parameters<SlidesJobs[Type]>[0]
 export type JobResult<Type extends JobType> = ReturnType<SlidesJobs[Type]>
 export type SlidesJob = { [Type in JobType]: { type: Type } & JobPayload<Type> }[JobType]
 
-export interface PageRect {
-  x: number
-  y: number
-  width: number
-  height: number
-}
-
 export interface ShownSlide {
   /** Where they lie, by their place among the slide's elements. A chart's words aren't in its picture. */
-  parts: (PageRect & { index: number; words?: TextElement[] })[]
+  parts: (Box & { index: number; words?: TextElement[] })[]
   /** Elements whose picture can't be read. */
   broken: number[]
 }
@@ -105,6 +94,7 @@ export interface Drawing {
 export interface ContactSheet {
   images: Uint8Array[]
   labels: string[]
+  columns: number
 }
 
 export interface PdfFile {

@@ -100,15 +100,11 @@ async function sheetsOf(
   { window }: SlidesContext,
 ): Promise<ContentPart[] | undefined> {
   async function sheetOf(group: KeptFigure[]): Promise<ContentPart[]> {
+    const images = group.map(({ onPage }) => onPage)
     const labels = group.map(
       ({ card, isDoubtful }) => `${card.id} · ${card.label} · p.${card.page}${isDoubtful ? ' · doubtful' : ''}`,
     )
-    return [
-      picturePart(
-        'image/jpeg',
-        await window.queueSlidesJob('figsheet', { images: group.map(({ onPage }) => onPage), labels }),
-      ),
-    ]
+    return [picturePart('image/jpeg', await window.queueSlidesJob('sheet', { images, labels, columns: 3 }))]
   }
   const sheets = (
     await Promise.all(inGroups(kept, 9).map(group => sheetOf(group).catch(skipped('contact sheet'))))

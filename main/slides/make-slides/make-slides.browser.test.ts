@@ -180,7 +180,7 @@ test('a model that sees is shown the newest template, drawn once, and goes witho
   expect(first?.text).toMatch(/how the pages of t3 look/)
   expect(again?.jpeg).toBe(first?.jpeg)
   const { width = 0, height = 0 } = await sharp(first?.jpeg).metadata()
-  expect([width, height > 400, (width * height) / 750 < 1600]).toEqual([1096, true, true])
+  expect([width, height > 400, (width * height) / 750 < 1600]).toEqual([1568, true, true])
   expect([await lookAt(broken), await templateLook(context)]).toEqual([undefined, undefined])
 })
 

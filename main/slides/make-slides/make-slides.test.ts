@@ -45,13 +45,13 @@ function plainWindow(): SlidesWindow {
     notes: [],
     theme: pickDeckTheme(deck),
   })
-  const shown = { parts: [{ index: 0, x: corner.x, y: corner.y, width: corner.w, height: corner.h }], broken: [] }
+  const shown = { parts: [{ index: 0, ...corner }], broken: [] }
   async function send(type: SlidesJob['type'], job: { deck: DeckSpec }) {
     if (type === 'convert') throw new Error('it cannot be decoded')
     return type === 'layout' ? layOut(job.deck) : type === 'show' ? shown : new Uint8Array(1)
   }
-  const photograph: SlidesPage['photograph'] = async ({ area, scale = 1 }) =>
-    Buffer.from(`jpeg ${Number(area?.width) * scale}x${Number(area?.height) * scale}`)
+  const photograph: SlidesPage['photograph'] = async ({ area, scale }) =>
+    Buffer.from(`jpeg ${area.w * scale}x${area.h * scale}`)
   const page = { send, photograph, print: async () => new Uint8Array(), resize() {} } as SlidesPage
   return {
     pictures: new FakePlatform().pictures,

@@ -48,12 +48,9 @@ async function slideParts({ n, jpeg }: Shot, { window }: SlidesContext): Promise
 
 async function sheetParts(shots: Shot[], { window }: SlidesContext): Promise<ContentPart[]> {
   const labels = shots.map(({ n }) => String(n))
-  const sheet = await window.queueSlidesJob('sheet', { images: shots.map(({ jpeg }) => jpeg), labels })
-  return [
-    textPart(`Slides ${labels.join(', ')} (numbered at their top right):`),
-    picturePart('image/jpeg', sheet),
-    textPart('(The numbers are no part of the slides. What one covers is not cut off.)'),
-  ]
+  const images = shots.map(({ jpeg }) => jpeg)
+  const sheet = await window.queueSlidesJob('sheet', { images, labels, columns: Math.min(2, images.length) })
+  return [textPart(`Slides ${labels.join(', ')}, each under its number:`), picturePart('image/jpeg', sheet)]
 }
 
 /** Shown again beside the slides: from memory a model finds every deck like its reference. */

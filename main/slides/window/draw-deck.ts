@@ -7,7 +7,6 @@ import {
   type LayoutResult,
   type Size,
 } from '../../../shared/slides/elements'
-import type { PageRect } from '../../../shared/slides/jobs'
 import { movedPath, pathBounds } from '../../../shared/slides/paths'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import { pageScale, type SlidesPage, type SlidesWindow } from './slides-window'
@@ -26,13 +25,6 @@ export interface RenderOptions {
   progress?(stage: 'layout' | 'render', done: number, total: number): void
 }
 
-/** Previews of any proportions have as many pixels as 1600 × 900. */
-const previewOf = ({ w, h }: Size) => ({
-  area: { x: 0, y: 0, width: w, height: h },
-  scale: Math.sqrt((1600 * 900) / (w * h)),
-  jpeg: 90,
-})
-
 /** Lays a deck out and photographs it. Its media are named by their addresses. */
 export function drawDeck(window: SlidesWindow, deck: DeckSpec, options: RenderOptions = {}): Promise<RenderedDeck> {
   return window.use(page => renderDeck(page, deck, options), options.signal)
@@ -48,15 +40,14 @@ const mostPages = 16
 export function drawOverview(window: SlidesWindow, template: TemplateParts): Promise<Uint8Array | null> {
   return window.use(async page => {
     const pages = (await page.send('template:pages', { template })).slice(0, mostPages)
-    const { w, h } = pageLike(template.size)
-    page.resize({ w, h })
-    const area = { x: 0, y: 0, width: w, height: h }
+    const area = pageLike(template.size)
+    page.resize(area)
     const images: Uint8Array[] = []
     for (const shown of pages) {
       await page.send('standing', { template, page: shown })
       images.push(await page.photograph({ area, scale: pageScale / 2, jpeg: 90 }))
     }
-    return images.length > 0 ? page.send('overview', { images, labels: pages.map(({ name }) => name) }) : null
+    return images.length > 0 ? page.send('sheet', { images, labels: pages.map(({ name }) => name), columns: 4 }) : null
   })
 }
 
@@ -86,11 +77,13 @@ async function renderDeck(
   page.resize(laid.page)
   const rendered: RenderedDeck = { laid, shots: [], parts: new Map() }
   const total = laid.slides.length
+  // Previews of any proportions have as many pixels as 1600 × 900.
+  const scale = Math.sqrt((1600 * 900) / (laid.page.w * laid.page.h))
   for (const [index, slide] of laid.slides.entries()) {
     progress?.('render', index, total)
     if (slide.els.some(isPart)) await cutParts(page, index, deck, rendered)
     await page.send('show', { index })
-    rendered.shots.push(await page.photograph(previewOf(laid.page)))
+    rendered.shots.push(await page.photograph({ area: laid.page, scale, jpeg: 90 }))
   }
   progress?.('render', total, total)
   return rendered
@@ -100,19 +93,17 @@ async function renderDeck(
 async function cutParts(page: SlidesPage, index: number, deck: DeckSpec, { laid, parts }: RenderedDeck): Promise<void> {
   const shown = await page.send('show', { index, parts: true })
   laid.warnings.push(...shown.broken.map(() => `slide ${index + 1} (${deck.slides[index]?.layout}): ${brokenDrawing}`))
-  for (const { index: place, words, ...rect } of shown.parts) {
+  for (const { index: place, words, ...box } of shown.parts) {
     const element = laid.slides[index]?.els[place]
     const cut = element?.t === 'draw' ? insideOutline(element) : undefined
-    const seen = cut ? { x: cut.x, y: cut.y, width: cut.w, height: cut.h } : rect
-    const area = onPage(seen, element?.t === 'video' ? 0 : margin, laid.page)
-    if (!element || !isPart(element) || area.width <= 0 || area.height <= 0) continue
+    const area = onPage(cut ?? box, element?.t === 'video' ? 0 : margin, laid.page)
+    if (!element || !isPart(element) || area.w <= 0 || area.h <= 0) continue
     if (element.t === 'video') {
       element.poster = `poster:${index}:${place}`
       parts.set(element.poster, { data: await page.photograph({ area, scale: pageScale, jpeg: 88 }), ext: 'jpeg' })
     } else {
       const src = `part:${index}:${place}`
-      const box = { x: area.x, y: area.y, w: area.width, h: area.height }
-      Object.assign(element, { src, ...box, words, ...(cut && { ...cut, crop: cropTo(cut, box) }) })
+      Object.assign(element, { src, ...area, words, ...(cut && { ...cut, crop: cropTo(cut, area) }) })
       parts.set(src, { data: await page.photograph({ area, scale: pageScale }), ext: 'png' })
     }
   }
@@ -138,9 +129,9 @@ const brokenDrawing =
 const margin = 3
 
 /** A place with some margin, in whole points, and only as far as the page goes. */
-function onPage({ x, y, width, height }: PageRect, margin: number, page: Size): PageRect {
+function onPage({ x, y, w, h }: Box, margin: number, page: Size): Box {
   const [left, top] = [Math.max(0, Math.round(x - margin)), Math.max(0, Math.round(y - margin))]
-  const right = Math.min(page.w, Math.round(x + width + margin))
-  const bottom = Math.min(page.h, Math.round(y + height + margin))
-  return { x: left, y: top, width: right - left, height: bottom - top }
+  const right = Math.min(page.w, Math.round(x + w + margin))
+  const bottom = Math.min(page.h, Math.round(y + h + margin))
+  return { x: left, y: top, w: right - left, h: bottom - top }
 }

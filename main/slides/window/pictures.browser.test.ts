@@ -52,8 +52,8 @@ test('a job that fails leaves the window fit for the next', async () => {
   await expect(window.queueSlidesJob('show', { index: 0 })).rejects.toThrow('no deck laid out')
   await expect(convertPicture(window, Buffer.from('no picture'), 'image/png')).rejects.toThrow('cannot be decoded')
   const slide = await plain(160, 90).jpeg().toBuffer()
-  const sheet = await window.queueSlidesJob('sheet', { images: [slide, slide, slide], labels: [] })
-  expect(await sharp(sheet).metadata()).toMatchObject({ format: 'jpeg', width: 1616, height: 930 })
+  const sheet = await window.queueSlidesJob('sheet', { images: [slide, slide, slide], labels: [], columns: 2 })
+  expect(await sharp(sheet).metadata()).toMatchObject({ format: 'jpeg', width: 356, height: 260 })
 })
 
 test('a page that is narrower than the last one is photographed with as many pixels as were asked for', async () => {
@@ -67,7 +67,7 @@ test('a page that is narrower than the last one is photographed with as many pix
       await page.send('layout', { deck: deck as DeckSpec })
       page.resize({ w, h: 540 })
       await page.send('show', { index: 0 })
-      const shot = await page.photograph({ area: { x: 0, y: 0, width: w, height: 540 }, scale: 2, jpeg: 80 })
+      const shot = await page.photograph({ area: { x: 0, y: 0, w, h: 540 }, scale: 2, jpeg: 80 })
       return (await sharp(shot).metadata()).width
     }
     return [await widthAt(960), await widthAt(720)]

@@ -1,6 +1,6 @@
 import type { Picture } from '../../../desktop'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
-import type { Drawing, FilledForm, PdfFile, PdfPart, ShownPdf, TextEdit } from '../../../shared/slides/jobs'
+import type { ChangedSlide, Drawing, PdfFile, PdfPart, ShownPdf, TextEdit } from '../../../shared/slides/jobs'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
@@ -66,48 +66,26 @@ export function drawFigure(
 ): Promise<{ png: Uint8Array } & Size> {
   return window.use(async page => {
     page.resize(drawingPage)
-    const { rect: area, size } = await page.send('draw', drawing)
-    const scale = Math.min(pageScale, (2 * size.w) / area.width, 2400 / Math.max(area.width, area.height))
+    const { seen: area, size } = await page.send('draw', drawing)
+    const scale = Math.min(pageScale, (2 * size.w) / area.w, 2400 / Math.max(area.w, area.h))
     const png = await page.photograph({ area, scale })
     const { w = 0, h = 0 } = probeMedia(png) ?? {}
     return { png, w, h }
   }, signal)
 }
 
-/** A whole page of a PDF, as one reads it. */
-export async function drawPdfPage(
-  window: SlidesWindow,
-  file: PdfFile,
-  page: number,
-  signal: AbortSignal,
-): Promise<{ png: Uint8Array; pages: number }> {
-  return window.queueSlidesJob('pdf:part', { ...file, page, box: [0, 0, 1, 1], trim: false }, signal)
-}
-
-/** Pages of PDFs as one new PDF. */
-export function takePdfPages(window: SlidesWindow, parts: PdfPart[], signal: AbortSignal): Promise<Uint8Array> {
-  return window.queueSlidesJob('pdf:join', { parts }, signal)
-}
-
-/** A print with pages of PDFs in place of their pictures. */
-export function placePdfPages(
-  window: SlidesWindow,
-  print: Uint8Array,
-  pdfs: ShownPdf[],
-  signal: AbortSignal,
-): Promise<Uint8Array> {
-  return window.queueSlidesJob('pdf:place', { print, pdfs }, signal)
-}
-
-/** Null for a PDF that is no form. */
-export function fillPdfForm(
-  window: SlidesWindow,
-  bytes: Uint8Array,
-  edits: TextEdit[],
-  signal: AbortSignal,
-): Promise<FilledForm | null> {
-  return window.queueSlidesJob('pdf:fill', { bytes, edits }, signal)
-}
+/** What tools for files have done in the window. */
+export const windowHelp = (window: SlidesWindow) => ({
+  /** A whole page, as one reads it. */
+  drawPdfPage: (file: PdfFile, page: number, signal: AbortSignal) =>
+    window.queueSlidesJob('pdf:part', { ...file, page, box: [0, 0, 1, 1], trim: false }, signal),
+  takePdfPages: (parts: PdfPart[], signal: AbortSignal) => window.queueSlidesJob('pdf:join', { parts }, signal),
+  placePdfPages: (print: Uint8Array, pdfs: ShownPdf[], signal: AbortSignal) =>
+    window.queueSlidesJob('pdf:place', { print, pdfs }, signal),
+  fillPdfForm: (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) =>
+    window.queueSlidesJob('pdf:fill', { bytes, edits }, signal),
+  fitWords: (slide: ChangedSlide, signal: AbortSignal) => window.queueSlidesJob('template:fit', slide, signal),
+})
 
 /** The picture itself when its longer side is short enough. */
 async function within(picture: Picture, longest: number): Promise<Picture> {

@@ -1,38 +1,20 @@
 import type { HiddenPage, Pictures } from '../../../desktop'
 import { slidesPage } from '../../../shared/helper-pages/slides'
-import { type Size, usualPage } from '../../../shared/slides/elements'
+import { type Box, type Size, usualPage } from '../../../shared/slides/elements'
 import type { JobPayload, JobResult, JobType, SlidesJob } from '../../../shared/slides/jobs'
 import { answerHelperPage, JobPage, type OpenJobPage, type Program } from '../../shell'
 
 /** Pixels of a photograph to a point of the page: formulas and charts stay sharp on a large screen. */
 export const pageScale = 3
 
-const timeLimits: Record<JobType, number> = {
-  layout: 90_000,
-  show: 60_000,
-  'template:facts': 60_000,
-  'template:pages': 60_000,
-  standing: 60_000,
-  'template:fit': 30_000,
-  pages: 180_000,
-  draw: 60_000,
-  convert: 30_000,
-  sheet: 30_000,
-  overview: 30_000,
-  figsheet: 30_000,
-  'pdf:find': 180_000,
-  'pdf:part': 90_000,
-  'pdf:page': 90_000,
-  'pdf:join': 180_000,
-  'pdf:place': 180_000,
-  'pdf:fill': 90_000,
-}
+/** Milliseconds. A PDF or a deck that is printed may have hundreds of pages. */
+const timeLimitOf = (type: JobType) => (type === 'pages' || type.startsWith('pdf:') ? 180_000 : 90_000)
 
 /** The window, while one operation has it. */
 export interface SlidesPage {
   send<Type extends JobType>(type: Type, payload: JobPayload<Type>): Promise<JobResult<Type>>
   /** The page as the last job left it. A PNG is transparent where nothing is drawn. */
-  photograph: HiddenPage['photograph']
+  photograph(options: { area: Box; scale: number; jpeg?: number }): Promise<Uint8Array>
   print: HiddenPage['print']
   /** Before the first photograph: nothing is drawn beyond the page, which has the size that the last one needed. */
   resize(size: Size): void
@@ -75,15 +57,15 @@ function slidesPageOf({ page, start }: OpenJobPage<SlidesJob, unknown>, signal?:
   return {
     async send(type, payload) {
       signal?.throwIfAborted()
-      const { result, giveUp } = start({ ...payload, type } as SlidesJob, timeLimits[type])
+      const { result, giveUp } = start({ ...payload, type } as SlidesJob, timeLimitOf(type))
       const stop = () => giveUp(signal?.reason)
       signal?.addEventListener('abort', stop)
       return (await result.finally(() => signal?.removeEventListener('abort', stop))) as JobResult<typeof type>
     },
-    async photograph(options) {
+    async photograph({ area, ...options }) {
       // What was shown since it got another size would be photographed with fewer pixels.
       if (size) page.resize(sizeOf(size))
-      const bytes = await page.photograph(options)
+      const bytes = await page.photograph({ ...options, area: { x: area.x, y: area.y, ...sizeOf(area) } })
       if (bytes.length === 0) throw new Error('the slide could not be drawn')
       return bytes
     },

@@ -12,11 +12,10 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { docxToPrint } from '../../../renderer/documents/word/html'
 import { docxText } from '../../../renderer/documents/word/text'
 import type { ContentPart } from '../../../shared/models/provider-messages'
-import type { PdfPart, ShownPdf, TextEdit } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { lacks } from '../../../tests/lacks'
 import { bytesToPicturePart } from '../../chat'
-import { drawPdfPage, fillPdfForm, placePdfPages, takePdfPages } from '../../slides'
+import { windowHelp } from '../../slides'
 import { type RunningSlidesWindow, startSlidesWindow } from '../../slides/window/window.fixture'
 import { Workspace } from '../workspace.fixture'
 import { servePage } from './folder-page'
@@ -44,17 +43,7 @@ function spaceWith(files: Record<string, string | Uint8Array>): Workspace {
   const space = new Workspace(files)
   const { platform, previews, window } = running
   const see = (bytes: Uint8Array) => bytesToPicturePart(bytes, platform.pictures)
-  Object.assign(space.context, {
-    browser: { platform, previews },
-    see,
-    drawPdfPage: (...page: Parameters<typeof drawPdfPage> extends [unknown, ...infer Rest] ? Rest : never) =>
-      drawPdfPage(window, ...page),
-    takePdfPages: (parts: PdfPart[], signal: AbortSignal) => takePdfPages(window, parts, signal),
-    placePdfPages: (print: Uint8Array, pdfs: ShownPdf[], signal: AbortSignal) =>
-      placePdfPages(window, print, pdfs, signal),
-    fillPdfForm: (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) =>
-      fillPdfForm(window, bytes, edits, signal),
-  })
+  Object.assign(space.context, { browser: { platform, previews }, see, ...windowHelp(window) })
   return space
 }
 

@@ -6,6 +6,7 @@ import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 import { asTwoRows, renderMermaid, turnedDown } from '../drawings/mermaid'
 import { inTwoRows } from '../drawings/two-rows'
 import { importHtmlSlides, layoutDeck } from '../layouts'
+import { boxOfRect } from '../layouts/pieces/geometry'
 import { GroundPainter } from '../look/ground-painter'
 import { judge } from '../look/judge'
 import { groundIn, makeLegible } from '../look/legible'
@@ -83,10 +84,7 @@ export async function showSlide({ index, parts = false }: JobPayload<'show'>): P
       : undefined
   }
   return {
-    parts: boxes.map(box => {
-      const { x, y, width, height } = box.getBoundingClientRect()
-      return { index: indexOf(box), x, y, width, height, words: wordsOf(box) }
-    }),
+    parts: boxes.map(box => ({ index: indexOf(box), ...boxOfRect(box.getBoundingClientRect()), words: wordsOf(box) })),
     broken: boxes.filter(box => [...box.querySelectorAll('img')].some(isBroken)).map(indexOf),
   }
 }

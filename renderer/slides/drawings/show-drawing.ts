@@ -16,19 +16,19 @@ export async function showDrawing(job: Drawing): Promise<JobResult<'draw'>> {
   const size = drawingSize(job, kind === 'svg' ? (svgSize(code) ?? { w: 1200, h: 800 }) : null)
   const fit = Math.min(1, drawingPage.w / size.w, drawingPage.h / size.h)
   // Photographs are cut at whole points.
-  const [width = 1, height = 1] = [size.w, size.h].map(side => Math.max(1, Math.round(side * fit)))
+  const [w = 1, h = 1] = [size.w, size.h].map(side => Math.max(1, Math.round(side * fit)))
   const style = css({
     ...placedAt({ x: 0, y: 0, ...size }),
     overflow: 'hidden',
     background: { white: '#FFFFFF', theme: theme.bg, transparent: 'transparent' }[job.background],
     'transform-origin': '0 0',
-    transform: `scale(${width / size.w}, ${height / size.h})`,
+    transform: `scale(${w / size.w}, ${h / size.h})`,
   })
   const stage = await settleStage(tag('div', { style }, drawingHtml({ kind, code, ...size }, theme)))
   if ([...stage.querySelectorAll('img')].some(isBroken)) {
     throw new Error("the SVG couldn't be drawn as a picture — check it is one complete <svg>…</svg> with a viewBox")
   }
-  return { rect: { x: 0, y: 0, width, height }, size }
+  return { seen: { x: 0, y: 0, w, h }, size }
 }
 
 /** A side that isn't asked for follows the drawing's own proportions. HTML has none. */

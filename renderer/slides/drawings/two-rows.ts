@@ -1,6 +1,7 @@
 // A flow chart that runs to the right, in two rows: its labels then have room on a page that is hardly wider than high.
 import type { Box } from '../../../shared/slides/elements'
-import { bottomOf, middleAcross, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { bottomOf, boxOfRect, middleAcross, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { whileUnseen } from '../stage/unseen'
 import { svgSize } from './svg'
 
 const margin = 8
@@ -16,14 +17,10 @@ interface Part {
 /** The diagram's drawing, or nothing where more than one line leads from one half to the other. */
 export function inTwoRows(drawing: string): string | undefined {
   const size = svgSize(drawing)
-  const holder = document.createElement('div')
-  holder.style.cssText = 'position:absolute;left:0;top:0;visibility:hidden'
-  holder.innerHTML = drawing
-  document.body.append(holder)
-  const svg = holder.querySelector('svg')
-  const folded = size && svg && !svg.querySelector('.cluster') && fold(svg, size)
-  holder.remove()
-  return folded || undefined
+  return whileUnseen(drawing, holder => {
+    const svg = holder.querySelector('svg')
+    return (size && svg && !svg.querySelector('.cluster') && fold(svg, size)) || undefined
+  })
 }
 
 function fold(svg: SVGSVGElement, { w, h }: { w: number; h: number }): string | undefined {
@@ -32,10 +29,9 @@ function fold(svg: SVGSVGElement, { w, h }: { w: number; h: number }): string | 
   Object.assign(svg.style, { width: `${w}px`, height: `${h}px`, maxWidth: 'none' })
   svg.setAttribute('viewBox', `0 0 ${w} ${h}`)
   const partsOf = (selector: string) =>
-    [...svg.querySelectorAll<SVGGraphicsElement>(selector)].map((node): Part => {
-      const { x, y, width, height } = node.getBoundingClientRect()
-      return { node, box: { x, y, w: width, h: height } }
-    })
+    [...svg.querySelectorAll<SVGGraphicsElement>(selector)].map(
+      (node): Part => ({ node, box: boxOfRect(node.getBoundingClientRect()) }),
+    )
   const [boxes, lines, labels] = ['.node', '.edgePaths > .edge', '.edgeLabels > .edgeLabel'].map(partsOf)
   if (!boxes || !lines || !labels) return undefined
   const cuts = boxes.flatMap(({ box }): Cut[] => {

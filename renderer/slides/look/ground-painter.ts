@@ -39,16 +39,16 @@ export class GroundPainter {
     const page = new XMLSerializer().serializeToString(holder.content)
     const frame = `<foreignObject width="${w}" height="${h}">${page}</foreignObject>`
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${w}" height="${h}">${frame}</svg>`
-    const picture = new Image()
-    picture.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`
-    return picture.decode().then(
-      () => picture,
-      error => {
-        console.warn('a ground could not be drawn', String(error))
-        return undefined
-      },
-    )
+    return loaded(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`)
   }
+}
+
+function loaded(src: string): Promise<HTMLImageElement | undefined> {
+  const picture = Object.assign(new Image(), { src })
+  return picture.decode().then(
+    () => picture,
+    error => void console.warn('a ground lacks a picture', String(error)),
+  )
 }
 
 const withoutLetters = `<style>
@@ -60,18 +60,11 @@ const withoutLetters = `<style>
 const copyWidth = 480
 
 async function smallCopy(address: string): Promise<string> {
-  const picture = new Image()
-  picture.src = address
-  const isRead = await picture.decode().then(
-    () => true,
-    () => false,
-  )
-  if (!isRead) return 'data:,'
+  const picture = await loaded(address)
+  if (!picture) return 'data:,'
   const [w, h] = [picture.naturalWidth || copyWidth, picture.naturalHeight || copyWidth]
   const scale = Math.min(1, copyWidth / w)
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, w * scale)
-  canvas.height = Math.max(1, h * scale)
-  canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height)
-  return canvas.toDataURL()
+  const pen = newCanvas({ w: w * scale, h: h * scale })
+  pen.drawImage(picture, 0, 0, pen.canvas.width, pen.canvas.height)
+  return pen.canvas.toDataURL()
 }

@@ -3,17 +3,11 @@ import type { Box, TableElement, TextElement } from '../../../shared/slides/elem
 import type { SeenLine } from '../../../shared/slides/template-pages'
 import { pen } from '../stage/pen'
 import { elementHtml, type StageOptions } from '../stage/stage'
+import { whileUnseen } from '../stage/unseen'
 
 /** The lines in which the browser sets the words of an element. */
-export function linesOf(element: TextElement | TableElement, stage: StageOptions): SeenLine[] {
-  const holder = document.createElement('div')
-  holder.style.cssText = 'position:absolute;left:0;top:0;visibility:hidden'
-  holder.innerHTML = elementHtml(element, stage, 0)
-  document.body.append(holder)
-  const lines = linesIn(holder)
-  holder.remove()
-  return lines
-}
+export const linesOf = (element: TextElement | TableElement, stage: StageOptions): SeenLine[] =>
+  whileUnseen(elementHtml(element, stage, 0), linesIn)
 
 export function linesIn(shown: Node): SeenLine[] {
   const words = document.createTreeWalker(shown, NodeFilter.SHOW_TEXT)

@@ -2,7 +2,6 @@ import type { PDFPageProxy } from 'pdfjs-dist'
 import type { Box, Size } from '../../../shared/slides/elements'
 import type { PageBox, PdfCut, PdfFigure } from '../../../shared/slides/jobs'
 import { encoded, labelFont, newCanvas, type Pen } from '../pictures/canvas'
-import { showCutOnPage } from '../pictures/contact-sheets'
 import { cleanCut, findInkBox } from './ink'
 import type { FoundFigure } from './search/find-figures'
 
@@ -40,6 +39,26 @@ export async function renderPdfFigure(
     onPage: showCutOnPage(pen, kept, trimmed(pen, wholeOf(pen), false)),
     isDoubtful: figure.isDoubtful || !clean,
   }
+}
+
+const frame = 2
+
+/** A figure for its sheet: the cut framed and clear, what is `shown` around it pale. One sees what was left out. */
+function showCutOnPage({ canvas }: Pen, { x, y, w, h }: Box, shown: Box): Uint8Array {
+  const scale = Math.min(500 / shown.w, 364 / shown.h)
+  const pen = newCanvas({ w: shown.w * scale + 2 * frame, h: shown.h * scale + 2 * frame })
+  pen.translate(frame, frame)
+  pen.scale(scale, scale)
+  pen.translate(-shown.x, -shown.y)
+  pen.drawImage(canvas, 0, 0)
+  pen.rect(0, 0, canvas.width, canvas.height)
+  pen.rect(x, y, w, h)
+  pen.fillStyle = 'rgba(209, 213, 219, 0.6)'
+  pen.fill('evenodd')
+  pen.strokeStyle = '#2563EB'
+  pen.lineWidth = frame / scale
+  pen.strokeRect(x - pen.lineWidth / 2, y - pen.lineWidth / 2, w + pen.lineWidth, h + pen.lineWidth)
+  return encoded(pen, 'image/png')
 }
 
 interface Part {

@@ -25,7 +25,8 @@ export function encoded({ canvas }: Pen, type: 'image/png' | 'image/jpeg', quali
   return asciiBytes(atob(base64))
 }
 
-export async function decodePicture(bytes: Uint8Array, type: string): Promise<HTMLImageElement> {
+/** Without its type, a picture is known by its bytes, but for SVG. */
+export async function decodePicture(bytes: Uint8Array, type = 'image/png'): Promise<HTMLImageElement> {
   const picture = new Image()
   picture.src = URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>], { type }))
   await picture.decode().finally(() => URL.revokeObjectURL(picture.src))

@@ -1,5 +1,6 @@
-import { css } from '../markup'
+import { css, tag } from '../markup'
 import { pen } from './pen'
+import { whileUnseen } from './unseen'
 
 /** From one line to the next, in letters' sizes, as PowerPoint sets them in any typeface. */
 export const usualPitch = 1.2
@@ -33,13 +34,9 @@ export function roundedUp({ size, line }: SetLine, family: string): number {
   const font = `${size}px/${line}px ${family}`
   const known = roundings.get(font)
   if (known !== undefined) return known
-  const probe = document.createElement('div')
-  probe.style.cssText = css({ position: 'absolute', top: 0, visibility: 'hidden', 'white-space': 'pre', font })
   // A box without words stands on the foot of the letters.
-  probe.innerHTML = 'H<i style="display:inline-block"></i>'
-  document.body.append(probe)
-  const foot = (probe.lastElementChild ?? probe).getBoundingClientRect().bottom - probe.getBoundingClientRect().top
-  probe.remove()
+  const letter = tag('div', { style: css({ 'white-space': 'pre', font }) }, 'H<i style="display:inline-block"></i>')
+  const foot = whileUnseen(letter, holder => holder.querySelector('i')?.getBoundingClientRect().bottom ?? 0)
   const up = line / 2 + size * lettersOf(family).foot - foot
   roundings.set(font, up)
   return up

@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
-import { bottomOf, middleDown } from '../pieces/geometry'
-import { boxOfRect, isText } from './reading'
+import { bottomOf, boxOfRect, middleDown } from '../pieces/geometry'
+import { isText } from './reading'
 
 /** The boxes of a node's words, one for each line that they touch. */
 export function fragmentsOf(node: Node): Box[] {

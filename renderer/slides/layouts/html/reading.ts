@@ -3,7 +3,7 @@ import type { Box, Size } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
 import { twoDecimals } from '../../../../shared/slides/paths'
 import type { DeckTheme } from '../../../../shared/slides/themes'
-import { overlapOf } from '../pieces/geometry'
+import { boxOfRect, overlapOf } from '../pieces/geometry'
 import { resolveCssFont } from '../values/css-font'
 import { lengthIn, parseCssColor, parseLinearGradient } from '../values/css-paint'
 
@@ -46,10 +46,6 @@ export const hasWords = (node: Node) => (isText(node) || isElement(node)) && !!n
 
 export function isInlineLevel(node: Node): boolean {
   return !isElement(node) || /^(none|contents|ruby|inline)/.test(getComputedStyle(node).display)
-}
-
-export function boxOfRect({ x, y, width, height }: DOMRect): Box {
-  return { x, y, w: width, h: height }
 }
 
 const borderWidth = (style: Style, side: Side) => lengthIn(style.getPropertyValue(`border-${side}-width`))

@@ -3,14 +3,13 @@ import { type Box, markedWords, type TextRun } from '../../../../shared/slides/e
 import type { FontTriple } from '../../../../shared/slides/fonts'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import { twoDecimals } from '../../../../shared/slides/paths'
-import { sum } from '../pieces/geometry'
+import { boxOfRect, sum } from '../pieces/geometry'
 import type { Layer } from '../pieces/shapes'
 import { lengthIn, parseCssColor } from '../values/css-paint'
 import { boxElements } from './boxes'
 import { fragmentsOf } from './lines'
 import {
   borderBox,
-  boxOfRect,
   faceOf,
   fontSizeOf,
   hasWords,

@@ -23,6 +23,8 @@ export function boxOf(one: Box | LineElement): Box {
   return { x: Math.min(x1, x2), y: Math.min(y1, y2), w: Math.abs(x2 - x1), h: Math.abs(y2 - y1) }
 }
 
+export const boxOfRect = ({ x, y, width, height }: DOMRect): Box => ({ x, y, w: width, h: height })
+
 /** The middle of a box, as one without any size. */
 export const middleOf = (box: Box): Box => ({ x: middleAcross(box), y: middleDown(box), w: 0, h: 0 })
 
