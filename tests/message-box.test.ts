@@ -112,11 +112,11 @@ test('the message box: an input method, pasted pictures and tables, undone repla
       .tiff()
       .toBuffer()
     await attach(page, { name: 'scan.tif', mimeType: 'image/tiff', buffer: scan })
-    const photo = sharp(randomBytes(9_000_000), { raw: { width: 3000, height: 1000, channels: 3 } })
+    const photo = sharp(randomBytes(12_000_000), { raw: { width: 4000, height: 1000, channels: 3 } })
     await attach(page, { name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await photo.jpeg().toBuffer() })
     for (const [name, width] of [
       ['scan.tif', 40],
-      ['photo.jpg', 2048],
+      ['photo.jpg', 3600],
     ] as const) {
       const shown = page.getByAltText(name)
       await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(width)

@@ -50,12 +50,12 @@ test.each([
   ['leaves a small one', 'a.jpg', 'jpeg 12x9', 1568, pictures, data('image/jpeg', 'jpeg 12x9')],
   ['leaves what it does not know', 'a.bmp', 'BM', 1568, pictures, data('image/png', 'BM')],
   [
-    'sends the user’s own in full size',
+    'sends the user’s own no larger than models look at',
     'a.png',
-    'png 4000x3000',
+    'png 4096x3072',
     undefined,
     pictures,
-    data('image/png', 'png 4000x3000'),
+    data('image/png', 'png 2048x1536'),
   ],
   [
     'encodes the user’s own again when it is too heavy for a service',
@@ -88,13 +88,13 @@ test.each([
 })
 
 test('among many pictures none is larger than a model looks at, unless it changes them', async () => {
-  const large = image(await stored('a.png', 'png 2048x1024'))
+  const large = image(await stored('a.png', 'png 4096x2048'))
   const content = [large, ...Array.from({ length: 10 }, () => image('data:'))]
   const sources = { attachments, platform: { pictures } }
   const sent = async (isMedia: boolean) =>
     (await expandAttachmentParts([{ role: 'user', content }], sources, isMedia))[0]?.content?.[0]
   expect(await sent(false)).toEqual(image(data('image/png', 'png 1568x784')))
-  expect(await sent(true)).toEqual(image(data('image/png', 'png 2048x1024')))
+  expect(await sent(true)).toEqual(image(data('image/png', 'png 4096x2048')))
 })
 
 test('a long picture comes in pieces that overlap, but whole to a model that changes it', async () => {

@@ -36,7 +36,9 @@ const maxPictureSide = 1568
 const pictureReencodeBytes = 400 * 1024
 /** Strict services refuse more than 5 MiB of base64, and with it every later message of the conversation. */
 const largestPictureBytes = 3.75 * 1024 * 1024
-/** Nor do they take one with a longer side, such as a copy of a long screenshot. */
+/** No model looks at more, but for long screenshots. */
+const largestSeen = 2048
+/** Services take none with a longer side. */
 const longestTaken = 7680
 /** Each takes its file's length and more. */
 const shrinking = new Slots(2)
@@ -121,14 +123,19 @@ export function bytesToPicturePart(bytes: Uint8Array, pictures: Pictures): Promi
 /** Such as a screenshot of a whole web page: in pieces that a model can read. Null for any other picture. */
 export function longPictureParts(bytes: Uint8Array, pictures: Pictures): Promise<ContentPart[] | null> {
   return shrinking.use(async () => {
-    const shape = await pictures.encode(bytes, 'jpeg', { size: { width: 100 } }) // far quicker than all its pixels
-    if (!shape || shape.height <= 3 * shape.width) return null
+    if (!(await isHigh(bytes, pictures))) return null
     const whole = await pictures.decode(bytes)
     if (!isLong(whole)) return null
     const scale = scaleOfLong(whole)
     const light = scale < 1 ? await whole.resize({ width: Math.round(whole.width * scale) }) : whole
     return cutLong(light, piecesOfLong(whole))
   })
+}
+
+/** As long pictures are. */
+async function isHigh(bytes: Uint8Array, pictures: Pictures): Promise<boolean> {
+  const shape = await pictures.encode(bytes, 'jpeg', { size: { width: 100 } }) // far quicker than all its pixels
+  return !!shape && shape.height > 3 * shape.width
 }
 
 /** Each piece begins so many pixels before the last one's end, so that every line is whole in one. */
@@ -157,7 +164,7 @@ export async function expandAttachmentParts(
 ): Promise<ProviderMessage[]> {
   const pictures = messages.flatMap(({ content }) => (Array.isArray(content) ? content.filter(isPicturePart) : []))
   const count = pictures.reduce((sum, { _pieces = 1 }) => sum + _pieces, 0)
-  const largestSide = count > fewPictures && !isMedia ? maxPictureSide : Infinity
+  const largestSide = isMedia ? longestTaken : count > fewPictures ? maxPictureSide : largestSeen
   return Promise.all(
     messages.map(async message => {
       if (!Array.isArray(message.content)) return message
@@ -198,7 +205,7 @@ async function expandPart(part: ContentPart, sources: Sources, largestSide: numb
   const { _name, _tavrin, _thumb } = part
   const path = storedPath(address, sources.attachments)
   const size = (path && (await sizeOfFile(path))) || 0
-  if (part.type === 'image_url' && (_thumb || size > largestPictureBytes || largestSide < Infinity)) {
+  if (part.type === 'image_url' && (_thumb || size > largestPictureBytes || largestSide === maxPictureSide)) {
     const smaller = await attachmentToPicturePart(address, sources, _thumb || largestSide)
     return smaller && { ...smaller, ...(_tavrin && { _tavrin }) }
   }
@@ -210,7 +217,9 @@ async function expandPart(part: ContentPart, sources: Sources, largestSide: numb
   if (!file) return null
   const notes = { ...(_name && { _name }), ...(_tavrin && { _tavrin }) }
   if (part.type === 'image_url') {
-    const smaller = await sources.platform.pictures.lighten(file.bytes, longestTaken, Number.POSITIVE_INFINITY)
+    const { pictures } = sources.platform
+    const side = (await isHigh(file.bytes, pictures)) ? longestTaken : largestSide
+    const smaller = await pictures.lighten(file.bytes, side, Number.POSITIVE_INFINITY)
     return { ...picturePart(smaller?.mime ?? pictureLabel(file), smaller?.bytes ?? file.bytes), ...notes }
   }
   return { ...withData(part, file, Buffer.from(file.bytes).toString('base64')), ...notes, _file: address }

@@ -247,7 +247,7 @@ export async function partFile(asked: string, page: FolderPage, files: PageFiles
 }
 
 /** Sharp on paper of this size; more would only make a heavy file. */
-const largestSide = 3500
+const largestSide = 3600
 const heavy = 3 * 1024 * 1024
 
 async function partAnswer(bytes: Uint8Array, extension: string, { browser }: PageFiles): Promise<Answer | null> {
