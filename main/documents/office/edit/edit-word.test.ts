@@ -448,9 +448,9 @@ test('a letter that is filled in for one or several people has the looks, line b
   const run = (text: string, look = '') =>
     `<w:r>${look}${text.replace(/[^\n]+/g, '<w:t xml:space="preserve">$&</w:t>').replaceAll('\n', '<w:br/>')}</w:r>`
   const bold = (text: string) => run(text, '<w:rPr><w:b/></w:rPr>')
-  const letter = (name: string, street: string, day: string) => [
+  const letter = (name: string, address: string, day: string) => [
     '<w:r><w:drawing><a:blip/></w:drawing></w:r>',
-    `${bold(name)}${run(`\n${street}\nLeeds`)}`,
+    `${bold(name)}${run(`\n${address}`)}`,
     `${run('We met on ')}${bold(day)}${run(' in the old school hall.')}`,
   ]
   const file = (...letters: string[][]) =>
@@ -467,17 +467,22 @@ test('a letter that is filled in for one or several people has the looks, line b
       .replace(/<[^<>]*>/g, '')
       .trim()
   const people = [
-    letter('Ann', '1 Low Road', 'Monday'),
-    letter('Mr Bo Day', 'Flat 2\n7 Mill Lane', '14 February 2024'),
-    letter('Li', 'The Old Mill', 'a day in May, I think,'),
+    letter('Ann', 'Room 7', 'Monday'),
+    letter('Mr Bo Day', 'Flat 2\n7 Mill Lane\nLeeds\nLS1 4AB', '14 February 2024'),
+    letter('Li', 'The Old Mill\nYork', 'a day in May, I think,'),
   ]
-  const template = file(letter('[Name]', '[Street]', '[that day]'))
+  const late = letter('Ms Joy Fox', '1 Low Road\nHull', 'the first of May')
+  const template = file(letter('[Name]', '[Street]\n[Town]\n[Postcode]', '[that day]'))
   for (const letters of [people, people.slice(1, 2)]) {
     const space = new Workspace({ 'a.docx': template })
-    const new_string = letters.map(one => docxText(file(one))).join('\n\f')
-    const edit = { path: 'a.docx', old_string: docxText(template), new_string }
-    expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
+    const edit = async (old_string: string, new_string: string) =>
+      expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string })).toMatchObject({ ok: true })
+    const texts = letters.map(one => docxText(file(one)))
+    await edit(docxText(template), texts.join('\n\f'))
     expect(seen(readFileSync(space.path('a.docx')))).toBe(seen(file(...letters)))
+    const [end = ''] = /.*$/.exec(texts.at(-1) ?? '') ?? []
+    await edit(end, `${end}\n\f${docxText(file(late))}`)
+    expect(seen(readFileSync(space.path('a.docx')))).toBe(seen(file(...letters, late)))
   }
 })
 

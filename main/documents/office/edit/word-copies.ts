@@ -15,3 +15,10 @@ export function joined([first = '', ...others]: readonly string[]): string {
   const { end } = bodyIn(first)
   return first.slice(0, end) + copies.join('') + first.slice(end)
 }
+
+/** A document without what stands before its last page that was begun on purpose. */
+export function lastPageOf(xml: string): string {
+  const { start, end, elements } = bodyIn(xml)
+  const first = elements.findLastIndex(markup => markup.includes('<w:pageBreakBefore/>'))
+  return first > 0 ? xml.slice(0, start) + elements.slice(first).join('') + xml.slice(end) : xml
+}

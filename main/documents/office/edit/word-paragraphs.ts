@@ -163,11 +163,12 @@ export class Paragraphs {
     return [...rows, ...paragraphs]
   }
 
-  /** A line that goes takes its line break with it. */
+  /** A line that goes takes its line break with it, and at the end of its paragraph the one before it. */
   private breaksOf(removed: ReadonlySet<number>): Change[] {
     const breaks = [...removed].map(line => {
-      const own = this.lines[line]
-      return !own?.isBroken && this.holders[line]?.lines.includes(line - 1) ? this.lines[line - 1] : own
+      const { lines = [] } = this.holders[line] ?? {}
+      const isAtEnd = lines.includes(line - 1) && lines.every(other => other < line || removed.has(other))
+      return this.lines[isAtEnd ? line - 1 : line]
     })
     return [...new Set(breaks)].flatMap(line => {
       if (!line?.isBroken || !line.end) return []

@@ -6,7 +6,7 @@ import { fatesOf, type Kept } from './line-fates'
 import type { Revisions } from './revisions'
 import { assertSigns, type Change, changed, isLike, isMostlyOf, rewritten } from './text-pieces'
 import { emptiedBoxes } from './word-boxes'
-import { joined } from './word-copies'
+import { joined, lastPageOf } from './word-copies'
 import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
 import { inOrderOf } from './word-order'
 import { withNewPages } from './word-pages'
@@ -39,13 +39,18 @@ export class WordPart {
     return this.lines.map(({ text }) => text).join('\n')
   }
 
-  /** The pages of a new text, if most of them say nearly what the whole document does: one letter becomes several. */
-  private copiesIn(text: string): string[] {
-    const pages = text.split(/(?=\f)/)
+  /** Where one letter becomes several: the pages of a new text, each with what says nearly the same. */
+  private copiesIn(text: string): [WordPart, string][] {
+    const [first = '', ...others] = text.split(/(?=\f)/)
     const canRepeat = this.xml.includes('</w:body>') && !/<w:(?:foot|end)noteReference\b/.test(this.xml)
-    if (pages.length === 1 || !canRepeat) return []
-    const isCopy = (page: string) => 2 * page.split('\n').length > this.lines.length && isLike(this.text, page)
-    return 2 * pages.filter(isCopy).length > pages.length ? pages : []
+    if (others.length === 0 || !canRepeat) return []
+    const last = lastPageOf(this.xml)
+    const model = last === this.xml ? this : new WordPart(this.name, last, this.styles)
+    const pages: [WordPart, string][] = [[this, first], ...others.map((page): [WordPart, string] => [model, page])]
+    const copies = pages.filter(([{ text, lines }, page]) => {
+      return 2 * page.split('\n').length > lines.length && isLike(text, page)
+    })
+    return 2 * copies.length > pages.length ? pages : []
   }
 
   /** With its paragraphs and tables in the order of a new text. */
@@ -58,7 +63,7 @@ export class WordPart {
   /** Each word that stays keeps its look. New ones have that of the word in whose place they come, or of the lines beside. */
   withWords(text: string, revisions?: Revisions, kept?: Kept): string {
     const copies = revisions ? [] : this.copiesIn(text)
-    if (copies.length > 1) return joined(copies.map(copy => this.withWords(copy)))
+    if (copies.length > 1) return joined(copies.map(([model, page]) => model.withWords(page)))
     const next = text.split('\n')
     const paragraphs =
       next.length === this.lines.length && !isTable(text)
