@@ -529,6 +529,7 @@ test("without LibreOffice, an old Word file or one of LibreOffice's says how it 
   onTestFinished(() => void vi.unstubAllEnvs())
   const old = gunzipSync(readFileSync('tests/documents/talk.ppt.gz'))
   const space = new Workspace({ 'a.doc': old, 'a.ods': zipSync({ 'content.xml': new Uint8Array(9) }) })
+  expect((await space.run('read_file', { path: 'a.doc' })).text).toContain('write_file')
   for (const path of ['a.doc', 'a.ods']) {
     const { ok, text } = await space.run('edit_file', { path, old_string: 'Title', new_string: 'Head' })
     expect([ok, text]).toEqual([false, expect.stringContaining('write_file')])

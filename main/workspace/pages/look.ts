@@ -35,8 +35,8 @@ async function drawPages(path: string, args: Record<string, unknown>, see: See, 
   for (; page <= pages && page < first + wanted; page++) {
     const drawn = await draw(page)
     const picture = await see(drawn.picture)
-    if (picture) look.push(textPart(`${onOneLine(path)}, page ${page}`), picture)
     pages = drawn.pages
+    if (picture) look.push(textPart(`${onOneLine(path)}, page ${page} of ${pages}`), picture)
   }
   return { look, first, last: page - 1, pages }
 }

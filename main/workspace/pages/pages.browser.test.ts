@@ -221,7 +221,7 @@ test('the same HTML becomes a Word file that Word takes, with its styles, lists,
   expect((await validateFile(space.path('a.docx'))).errors).toEqual([])
   expect([made.text, made.look?.[0]]).toMatchObject([
     expect.stringContaining('（2 页）'),
-    { text: expect.stringMatching(/page 2$/) },
+    { text: expect.stringMatching(/page 2 of 2$/) },
   ])
   const file = readFileSync(space.path('a.docx'))
   expect(docxText(file).replace(/\s+/g, ' ')).toBe(

@@ -56,8 +56,14 @@ async function withRules(part: ToolResult, { path, context }: FileToRead): Promi
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
 }
 
+const noteOnOldFormats =
+  'edit_file cannot change this old format. Save it as .docx, .xlsx or .pptx first, with file in write_file'
+
 /** How Office files are changed. A Word file made here can be edited as what it was made of. */
-const advice: Partial<Record<FileKind, string>> = { docx: wordOrdersHint, xlsx: rulesHint }
+const advice: Partial<Record<FileKind, string>> = {
+  ...{ docx: wordOrdersHint, xlsx: rulesHint },
+  ...{ doc: noteOnOldFormats, xls: noteOnOldFormats, ppt: noteOnOldFormats },
+}
 
 /** Once a turn. */
 function withAdvice(part: ToolResult, { path, context: { told } }: FileToRead): ToolResult {
