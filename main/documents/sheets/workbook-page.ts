@@ -15,17 +15,19 @@ const [mostRows, mostColumns] = [300, 60]
 
 /**
  * Its tables as they will look, for a user who is asked about them: the sheets named `first` come before the others. Cells
- * that looked otherwise in the `old` file are marked, and the first of them is the target "changed".
+ * that looked otherwise in the `old` file are marked, as are the names of new sheets, and the first mark is the target
+ * "changed".
  */
 export async function workbookPage(bytes: Uint8Array, first: readonly string[], old?: Uint8Array): Promise<string> {
   const before = new Map(old && (await drawnSheets(old)).map(({ name, rows }) => [name, rows]))
   const tables = (await drawnSheets(bytes)).map(({ name, start, rows }) => {
-    const html = `${start}${withMarks(before.get(name) ?? rows, rows).join('')}</table>`
+    const title = old && !before.has(name) ? start.replace('<h3', '<h3 class="changed"') : start
+    const html = `${title}${withMarks(before.get(name) ?? rows, rows).join('')}</table>`
     return { isFirst: first.includes(name), html }
   })
   const ordered = tables.toSorted((a, b) => Number(b.isFirst) - Number(a.isFirst))
   const html = ordered.map(({ html }) => html).join('')
-  return `<!doctype html>${wrap('style', page)}${html.replace('<td class="changed"', '$& id="changed"')}`
+  return `<!doctype html>${wrap('style', page)}${html.replace(/<(?:td|h3) class="changed"/, '$& id="changed"')}`
 }
 
 function withMarks(before: readonly string[], after: readonly string[]): string[] {
@@ -118,6 +120,7 @@ const letterWidth = 0.56
 const page = `body { margin: 12px; font: 13px sans-serif; color: #1a1a1a; background: #fff }
   table { border-collapse: collapse; table-layout: fixed; margin-bottom: 12px }
   td { padding: 0 3px; border: 1px solid #ccc; height: 1.4em; line-height: 1.3; white-space: pre; vertical-align: bottom }
+  h3 { width: fit-content }
   [data-cut] { overflow: hidden }
   .changed { border: 2px solid #1a7f37; scroll-margin: 7em 12em }`
 

@@ -3,6 +3,7 @@ import { ellipsize } from '../../../shared/basics/values'
 import type { ToolPart } from '../../../shared/chat/conversation'
 import { translate, translateParts } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest, WriteApproval } from '../../../shared/tools/tool'
+import type { DiffRow } from '../../../shared/workspace'
 import { Button } from '../../kit/Button'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import {
@@ -167,13 +168,18 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   )
 }
 
-/** A new page as its readers will see it, or as it is written; of one that was there, first what changes. */
+/**
+ * A new page as its readers will see it, or as it is written; of one that was there, first what changes. A sheet shows that
+ * itself, but for rows that go.
+ */
 function Written({ approval: { diff = [], page, sheets = [] } }: { approval: WriteApproval }) {
   const changes = diff.some(({ t }) => t !== '+')
+  const count = (sign: DiffRow['t']) => diff.filter(({ t }) => t === sign).length
+  const isMarked = page?.html.includes(' id="changed"') && count('-') <= count('+')
   const isStyle = diff.every(({ t, s }) => t === ' ' || t === '@' || /[{};]\s*$|^\s*@\w/.test(s)) // it says nothing to most
   // Much of a page that runs scripts may not show without them.
   const [form, setForm] = useState<'page' | 'source'>(() =>
-    (changes && !isStyle) || (page && isAlive(page.html)) ? 'source' : 'page',
+    (changes && !isStyle && !isMarked) || (page && isAlive(page.html)) ? 'source' : 'page',
   )
   const lines = diff.length > 0 && (
     <ToTheEnd>
