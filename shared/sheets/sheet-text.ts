@@ -32,8 +32,10 @@ const dateAlone = new RegExp(`^${date}$`)
 /** In the way of whatever country. */
 export const looksLikeDate = (text: string) => dateAlone.test(text)
 
+const plainNumber = /^-?\d+(?:\.\d+)?$/
+
 /** A number or date that is kept as text reads as one types it into Excel: '31. */
-export const asTextNumber = (number: string) => `'${number}`
+export const withTextMark = (text: string) => (plainNumber.test(text) || looksLikeDate(text) ? `'${text}` : text)
 
 const textNumber = new RegExp(String.raw`(?<=^|\t)'(?:-?\d[\d.]*|${date})(?=\t|$)`, 'm')
 

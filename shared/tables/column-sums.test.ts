@@ -53,6 +53,7 @@ test.each<[string, string, string, ...string[]]>([
   ['noted.csv', 'Item,Amount\nRent,500\nGas,20\nTotal,520\nMean,260\n\nFrom the bank', '', 'noted.csv 2: Amount 520'],
   ['units.csv', 'Item,Amount,Hours\nRent,£500,1\nDiscount,10,2\nGas,£20,4', '', 'units.csv 3: Hours 7'],
   ['numbered.csv', 'Pos,Item,Amount\n1,Oak,500\n2,Ash,20\n3,Oak,7', 'oak', 'numbered.csv 2: Amount 507'],
+  ['two.csv', 'Item;Kind;Amount\nOak;A;500\nOak;B;20\nOak;A;7', 'oak;a', 'two.csv 2: Amount 507'],
   ['unclear.csv', 'a,1\nb,2\nc,3', ''],
   ['words.csv', 'a,b\n1,2\n3,n/a\n5,n/a', 'n/a', 'words.csv 2: a 8'],
   ['notes.txt', 'a,b\n1,2\n3,4', ''],

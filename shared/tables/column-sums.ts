@@ -41,7 +41,7 @@ const longestTitle = 80
 /** A cell as a number, by its column. */
 type ReadNumber = (cell: string, column: number) => string | null
 
-function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums[] {
+function sumsOf({ name, rows: table, separator, styles }: Table, query: string): ColumnSums[] {
   const read: ReadNumber = (cell, column) => plainNumber(cell, styles?.[column] ?? 'either')
   const start = table.findIndex(([, ...cells]) => cells.some(cell => cell.trim())) // below a title over all columns
   const all = table.slice(Math.max(0, start))
@@ -55,7 +55,7 @@ function sumsOf({ name, rows: table, styles }: Table, query: string): ColumnSums
   const below = end < 0 ? [] : body.slice(end).filter(row => !isTotal(row))
   // Nobody can tell what counts twice, or not at all.
   if (below.some(row => row.some((cell, column) => read(cell, column) !== null)) || holdsSums(counted, read)) return []
-  const rows = counted.filter(row => !query || row.some(cell => searchable(cell).includes(query)))
+  const rows = counted.filter(row => !query || searchable(row.join(separator)).includes(query))
   const cellsOf = (rows: readonly string[][], column: number) =>
     rows.map(row => row[column]?.trim() ?? '').filter(cell => cell !== '')
   const sums = first.flatMap((title, column) => {

@@ -1,4 +1,5 @@
 import { fileFacts, fileKind } from '../formats/file-kinds'
+import { withoutTextMark } from '../sheets/sheet-text'
 import { csvRows } from './csv'
 import { type NumberStyle, numberStyles } from './numbers'
 
@@ -6,6 +7,8 @@ export interface Table {
   /** The file's, and the sheet's where there are several. */
   name: string
   rows: string[][]
+  /** Stands between the cells of a row, if that is no comma. */
+  separator?: string
   /** Of each column. Workbooks have none: there, each text may be written in its own way. */
   styles?: NumberStyle[]
 }
@@ -14,15 +17,15 @@ export interface Table {
 export function tablesIn(path: string, text: string): Table[] {
   if (fileKind(path) === 'table') {
     const { rows, separator } = separatedRows(text)
-    return [{ name: path, rows, styles: numberStyles(rows, separator) }]
+    return [{ name: path, rows, separator, styles: numberStyles(rows, separator) }]
   }
   if (fileFacts(path)?.office !== 'xlsx') return []
   // Workbooks are read as text, with tabs between the cells.
   const [, ...sheets] = text.split(/^--- 工作表：(.*) ---$/m)
   return sheets.flatMap((sheet, i) => {
     if (i % 2 === 0) return []
-    const rows = sheet.split('\n').map(line => line.split('\t'))
-    return { name: sheets.length > 2 ? `${path} (${sheets[i - 1]})` : path, rows }
+    const rows = sheet.split('\n').map(line => line.split('\t').map(withoutTextMark))
+    return { name: sheets.length > 2 ? `${path} (${sheets[i - 1]})` : path, rows, separator: '\t' }
   })
 }
 
@@ -39,7 +42,7 @@ export const withSeparator = (text: string) =>
 
 /**
  * What stands equally often in the most of the first lines. Above a table there may be a title; but below the title of a
- * single column, a few words may have semicolons.
+ * single column, a few words may have semicolons, but no tabs.
  */
 export function separatorOf(text: string): string {
   const lines = text.split('\n', 20).map(line => line.replace(/(?<=(?:^|[\t;,|])\s*)"[^"]*"/g, ''))
@@ -49,6 +52,8 @@ export function separatorOf(text: string): string {
     const usual = counts.reduce((best, count) => (alike(count) > alike(best) ? count : best), 0)
     return { sign, lines: alike(usual), usual }
   })
-  const likely = ranks.filter(({ sign, lines: count }) => sign === ',' || count > 2 || lines[0]?.includes(sign))
+  const likely = ranks.filter(
+    ({ sign, lines: count }) => sign === ',' || count > (sign === '\t' ? 0 : 2) || lines[0]?.includes(sign),
+  )
   return likely.reduce((a, b) => ((b.lines - a.lines || b.usual - a.usual) > 0 ? b : a)).sign
 }

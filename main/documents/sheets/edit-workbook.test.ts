@@ -52,7 +52,7 @@ test("the user's own Excel file gets new cells and rows, and all else in it stay
   expect((await edit('lines\t1', 'rows↵more\t2')).ok).toBe(true)
   expect((await edit('more\t2\t\t662', 'more\t2\t\t662\nNew\t=B1+1')).ok).toBe(true)
   expect(text()).toBe(
-    '--- 工作表：Bills ---\n\nOct\t70\t5\t75\nNov\t80.5\t10\t90.5\n\nAll\t\t\t331\n\n--- 工作表：Notes ---\nTwo↵rows↵more\t2\t\t662\nNew\t3\t\t\n\n--- 工作表：People ---\n138\t138\n138\t138\n139\t139\n(rows 4 to 79 are empty)\n7',
+    "--- 工作表：Bills ---\n\nOct\t70\t5\t75\nNov\t80.5\t10\t90.5\n\nAll\t\t\t331\n\n--- 工作表：Notes ---\nTwo↵rows↵more\t2\t\t662\nNew\t3\t\t\n\n--- 工作表：People ---\n138\t'138\n138\t'138\n139\t'139\n(rows 4 to 79 are empty)\n7",
   )
   const sheet = strFromU8(unzipSync(readFileSync(space.path('bills.xlsx')))['xl/a.xml'] ?? new Uint8Array())
   expect(sheet).toMatch(/<cols\/>.*ht="20".*<c r="B3" s="4"><v>80.5<\/v>.*<mergeCells\/>/s)
@@ -131,12 +131,12 @@ test('a number that is kept as text among numbers is told to be, and becomes one
   await space.run('write_file', { path: 'a.xlsx', content })
   space.context.extract = async path => xlsxText(readFileSync(path))
   const { text } = await space.run('read_file', { path: 'a.xlsx' })
-  expect(text).toContain("['31 is a number kept as text")
-  expect(text).toContain("Wer\t2026\tTel\nAnn\t5\t5550\nBob\t'31\t5551\nAll\t5")
+  expect(text).toContain("['2026 is a number kept as text")
+  expect(text).toContain("Wer\t'2026\tTel\nAnn\t5\t'5550\nBob\t'31\t'5551\nAll\t5")
   const edit = (old_string: string) =>
     space.run('edit_file', { path: 'a.xlsx', old_string, new_string: 'Bob\t31\t5551' })
   expect((await edit("Bob\t'31\t5551")).ok).toBe(true)
-  expect(xlsxText(readFileSync(space.path('a.xlsx')))).toContain('Bob\t31\t5551\nAll\t36')
+  expect(xlsxText(readFileSync(space.path('a.xlsx')))).toContain("Bob\t31\t'5551\nAll\t36")
   expect((await edit('Bob\t31\t5551')).text).toContain('已经是这些内容')
 })
 
@@ -162,7 +162,7 @@ test('dates that are kept as text are told and sorted as dates, and a written on
   const edit = async (old_string: string, new_string: string) =>
     (await space.run('edit_file', { path: 'a.xlsx', old_string, new_string })).text
   const { text } = await space.run('read_file', { path: 'a.xlsx' })
-  expect(text).toContain("['2026-03-05 is a date kept as text")
+  expect(text).toContain("['03/04/2026 is a date kept as text")
   expect(text).toMatch(/Ann\t2026-05-03\t5\t.*\nBob\t'2026-03-05\t1-2\t.*\nCy\t'13\/04\/2026\t1.10.2\t/)
   expect(await edit('Bills ---', 'Bills ---\nsheet {sort: D}')).toContain('"03/04/2026" are sorted letter by letter')
   expect(await edit('Bills ---', 'Bills ---\nsheet {sort: B}')).not.toContain('letter by letter')
@@ -472,6 +472,39 @@ test.each<[what: string, put: [old: string, next: string], formulas: string[]]>(
   expect([...sheet.matchAll(/<f>(.*?)<\/f>/g)].map(([, formula]) => formula).sort()).toEqual(formulas.sort())
 })
 
+const [downwards, upwards] = [
+  'Kind\tSum\tLeft\nStart\t9\t=B2\nOut\t-3\t=C2+B3\nIn\t5\t=C3+B4\nAll\t=SUM(B2:B4)\t=C4',
+  'Kind\tSum\tLeft\nIn\t5\t=C3+B2\nOut\t-3\t=C4+B3\nTax\t-1\t=C5+B4\nStart\t9\t=B5',
+]
+test.each<[what: string, table: string, put: [old: string, next: string], left: string]>([
+  ['above its last value', downwards, ['All', 'Out\t-1\nOut\t-1\nAll'], '9 6 11 10 9 9'],
+  ['without its last row', downwards, ['In\t5\t11\n', ''], '9 6 6'],
+  ['without its first row', downwards, ['Start\t9\t9\n', ''], '-3 2 2'],
+  ['below its first row', downwards, ['Out', 'In\t1\nOut'], '9 10 7 12 12'],
+  ['with the latest row first', upwards, ['Out\t-3', 'In\t1\nOut\t-3'], '11 6 5 8 9'],
+  ['with the latest row first and one row less', upwards, ['Out\t-3\t5\n', ''], '13 8 9'],
+])('a running balance goes on %s', async (_, table, put, left) => {
+  const bytes = Buffer.from(await (await writeWorkbook(table)).file.bytes())
+  const text = xlsxText(bytes)
+  const changed = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace(...put))
+  const [, , ...rows] = xlsxText((await changed?.bytes()) ?? bytes).split('\n')
+  expect(rows.map(row => row.split('\t')[2]).join(' ')).toBe(left)
+})
+
+test('in a new list of whole numbers, a corrected one is seen with its decimals, and so is the sum', async () => {
+  const bytes = Buffer.from(await (await writeWorkbook('Kind\tSum\nGas\t5\nTea\t2\nAll\t=SUM(B2:B3)')).file.bytes())
+  const text = xlsxText(bytes)
+  const changed = await (await WorkbookText.open(bytes, text))?.rewrite(text.replace('Tea\t2', 'Tea\t2.75'))
+  expect(await workbookPage((await changed?.bytes()) ?? bytes, [])).toMatch(/>2.75<.*>7.75</)
+})
+
+test('of many formulas, the first and the last ones are told, and those of a row together', async () => {
+  const rows = Array.from({ length: 30 }, (_, i) => `Day ${i}\t${i}\t2\t=B${i + 2}*${i}`)
+  const { file } = await writeWorkbook(['\tA\tB\tC', ...rows, 'All\t=SUM(B2:B31)\t=SUM(C2:C31)\t'].join('\n'))
+  const told = await toldFormulas([await file.bytes()])
+  expect(told).toMatch(/: D2 =B2\*0 → 0; .*; … 11 more …; .*; B32:C32 =SUM\(B2:B31\) → 435, 60$/)
+})
+
 test('averages below a list are no more of it, other new rows are', async () => {
   const { edit, part } = await cashBook()
   const { formulas } = await edit('All\t10', 'In\t4\n\nAverage\t=AVERAGE(B2:B6)\n中位数\t=MEDIAN(B2:B6)\nAll\t10')
@@ -539,6 +572,8 @@ test('a sheet on larger paper still lies on its side, and a date that has no roo
   const [before, after] = await Promise.all([note, filled].map(({ file }) => file.bytes()))
   const marked = await workbookPage(after as Uint8Array, [], before)
   expect(marked.match(/<td class="changed".*?<\/td>/g)).toEqual([expect.stringMatching(/>0<\/td>$/)])
+  const more = await writeWorkbook('--- Sheet1 ---\nDay,Sum\nOpen,5\nClosed all week,\n--- New ---\nDay,Sum')
+  expect(await workbookPage(await more.file.bytes(), ['New'], before)).toMatch(/<h3 class="changed" id="changed">New</)
 })
 
 test('what nobody would see in merged cells is not written before they are split', async () => {
@@ -791,7 +826,7 @@ test('days and amounts in the way of a country are such in cells that have the l
     `${text}\n3.5.2026\t1.234,50 €\t4.5.2026\t3/4/2026\t3/4/2026`,
   )
   expect(xlsxText((await changed?.bytes()) ?? bytes)).toContain(
-    '\n2026-05-03\t1234.5\t4.5.2026\t2026-03-04\t2026-04-03',
+    "\n2026-05-03\t1234.5\t'4.5.2026\t2026-03-04\t2026-04-03",
   )
 })
 

@@ -42,6 +42,9 @@ export class WorkbookText {
   /** Lines of the new text, each with how it is read now that its formulas are reckoned: one for every row that has it. */
   readonly renewed = new Map<string, string[]>()
 
+  /** Once it is known, as the file has places for empty rows from then on. */
+  private rows: (Row | undefined)[] | undefined
+
   private constructor(
     private readonly book: WorkbookFile,
     private readonly tables: KnownTable[],
@@ -86,11 +89,12 @@ export class WorkbookText {
 
   /** The rows beside the lines of the text. Names of sheets, their rules and the lines between them are none. */
   rowsOfLines(): (Row | undefined)[] {
-    return this.book.sheets.flatMap((sheet, i) => {
+    this.rows ??= this.book.sheets.flatMap((sheet, i) => {
       const { lines = [], rules } = this.tables[i] ?? {}
       const above = ['', ...(rules?.keys() ?? [])].map(() => undefined) // its name and rules
       return [...above, ...textRows(sheet, lines).map(({ row }) => row), undefined]
     })
+    return this.rows
   }
 
   private pieceOf(old: string, next: string): Piece | null {

@@ -27,8 +27,8 @@ Days\t=COUNTIF(A2:A2,"李雷")
   expect([made.text, errors]).toEqual([expect.any(String), []])
   expect(xlsxText(readFileSync(space.path('a.xlsx')))).toBe(`--- 工作表：Takings ---
 Day\tSum\tPhone\tShare
-2026-12-01\t1200.5\t07700900123\t0.12
-2026-12-02\t80\t1234567890123456\t0.0666389004581424
+2026-12-01\t1200.5\t'07700900123\t0.12
+2026-12-02\t80\t'1234567890123456\t0.0666389004581424
 Total\t1280.5\ta "quote"↵two lines\t1
 
 --- 工作表：Staff ---
@@ -119,8 +119,8 @@ test('dates in the way of a country are dates where the column tells the way, an
       .split('\n')
       .slice(2),
   ).toEqual([
-    '2026-12-20\t2026-12-20\t2026-04-03\t2026-12-03\t03/04/2026\t31/02/2026\t1985-07-14',
-    '2026-12-03 14:30\t2026-01-02\t2026-05-01\t2026-01-15\t05/06/2026\t13/13/2026\t1990-12-25',
+    "2026-12-20\t2026-12-20\t2026-04-03\t2026-12-03\t'03/04/2026\t'31/02/2026\t1985-07-14",
+    "2026-12-03 14:30\t2026-01-02\t2026-05-01\t2026-01-15\t'05/06/2026\t'13/13/2026\t1990-12-25",
     'Total\t\t\t\t\t\t1995-08-15',
   ])
   const styles = strFromU8(unzipSync(readFileSync(space.path('a.xlsx')))['xl/styles.xml'] ?? new Uint8Array())
@@ -275,6 +275,25 @@ test('below a title, the heads of a table stay in view, at the right above numbe
     place => new RegExp(`r="${place}"[^>]* s="(\\d+)"`).exec(sheet)?.[1],
   )
   expect([a === d, b === c, a === b]).toEqual([true, true, false])
+  const { file } = await writeWorkbook('A2:A3 {align: left}\nDay,Sum\n2026-12-01,5\n2026-12-02,6')
+  const [drawn] = xlsxSheets(await file.bytes(), undefined, undefined, { isDrawn: true })
+  expect(drawn?.looks?.[0]?.map(look => look?.align)).toEqual(['left', 'right'])
+})
+
+test.each([
+  ['what says whose list it is', 'Year 2026\nShop\tMain Street\nDay\tWhat\tSum\n2026-12-01\tTea\t5', 'A1 A3 B3 C3'],
+  [
+    'wider titles over them',
+    '\tSpring\t\tAutumn\t\nWhat\tPlan\tReal\tPlan\tReal\nGas\t5\t6\t7\t8',
+    'B1 D1 A2 B2 C2 D2 E2',
+  ],
+  ['nothing', '\tMon\tTue\nEarly\tAnn\tBob\nLate\tCy\tDi', 'B1 C1'],
+])('the titles of a list are told from %s', async (_, table, bold) => {
+  const [sheet] = xlsxSheets(await (await writeWorkbook(table)).file.bytes(), undefined, undefined, { isDrawn: true })
+  const found = sheet?.rows.flatMap((row, i) =>
+    row.flatMap((text, j) => (text && sheet.looks?.[i]?.[j]?.bold ? `${'ABCDE'[j]}${i + 1}` : [])),
+  )
+  expect(found?.join(' ')).toBe(bold)
 })
 
 test.each([

@@ -47,11 +47,11 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
     )
   const reckoner = renewResults(book, spots)
   for (const [i, sheet] of sheets.entries()) {
-    alignHeads(sheet, heads.get(sheet) ?? [], book)
     fitColumns(sheet, book)
     const wishes = tables[i]?.wishes
     if (!wishes) continue
     await arrange(sheet, wishes, book)
+    alignHeads(sheet, heads.get(sheet) ?? [], book)
     setPaper({ fit: 'width', landscape: isWide(sheet, wishes), ...(paper && { paper }), ...wishes.page }, sheet.xml)
     repeatHead(sheet, book)
     if (!wishes.rules.some(({ look }) => look.border)) sheet.xml.put('printOptions', '<printOptions gridLines="1"/>')
@@ -94,12 +94,15 @@ function tablesIn(text: string): WrittenTable[] {
   return tables.map(([title = '', table = '']) => {
     const name = freeName(title, names)
     names.add(name.toLowerCase())
-    const { rows, wishes } = takeRules(table.trim().split('\n'))
+    const { rows, wishes } = takeRules(withoutBlanks(table).split('\n'))
     const separator = given ?? (rows[0]?.includes('\t') ? '\t' : separatorOf(rows.join('\n')))
-    const cells = csvRows(rows.join('\n').trim(), separator, true)
+    const cells = csvRows(withoutBlanks(rows.join('\n')), separator, true)
     return { name, wishes, rows: isCopied(cells, separator, given) ? cells : withPoints(cells, separator) }
   })
 }
+
+/** The first cell may be empty, and stays. */
+const withoutBlanks = (text: string) => text.replace(/^(?:\s*\n)+/, '').trimEnd()
 
 /** With tabs, the model copies what it has read of a workbook: there, 1.200 is little more than one. */
 const isCopied = (rows: string[][], separator: string, given: string | undefined) =>

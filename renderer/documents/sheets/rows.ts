@@ -1,12 +1,11 @@
 import { attributeOf, walkXml } from '../../../shared/office/xml'
 import { numberText } from '../../../shared/sheets/number-text'
 import { copiedFormula } from '../../../shared/sheets/references'
-import { decodedText } from '../../../shared/sheets/sheet-text'
+import { decodedText, withTextMark } from '../../../shared/sheets/sheet-text'
 import { truthText } from '../../../shared/sheets/values'
 import type { TextBudget } from '../text-budget'
 import type { CellFormat } from './cell-formats'
 import { Table } from './table'
-import { TextNumbers } from './text-numbers'
 
 export interface SheetRows {
   /** Texts of the cells, as they are stored, but for times: those are numbers there. */
@@ -82,7 +81,6 @@ const openCell = (column = 0, type = '', style = 0): OpenCell => ({
 
 class RowReader {
   private readonly table: Table
-  private readonly textNumbers = new TextNumbers()
   private readonly cells = new Map<number, StoredCell[]>()
   /** The first formula of each group. */
   private readonly groups = new Map<string, { text: string; column: number; row: number }>()
@@ -162,9 +160,8 @@ class RowReader {
       this.row[column] = { style, value: own }
     }
     const format = formats[style]
-    const text = isNumber ? numberText(stored, format, since1904) : stored
-    const row = this.table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
-    if (marks && row) this.textNumbers.add(row, column, this.rowNumber, isNumber)
+    const text = isNumber ? numberText(stored, format, since1904) : marks ? withTextMark(stored) : stored
+    this.table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
   }
 
   private formulaOf({ formula, group, column }: OpenCell): string | undefined {

@@ -33,12 +33,18 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
   }
   const filled = (row: readonly string[] = []) => row.filter(Boolean).length
   const least = rows.some(row => filled(row) > 1) ? 2 : 1 // one alone is a note, but in a list of one column
-  const isHead = (row: readonly string[], i: number) =>
-    (i === 0 || filled(rows[i - 1]) < least) &&
-    [row, rows[i + 1]].every(one => filled(one) >= least) &&
-    row.every(text => !cellOf(text, names).format)
-  const heads = rows.flatMap((row, i) => (isHead(row, i) ? i + 1 : []))
-  const hasTitle = rows.length > 1 && (rows[0] ?? []).every(text => !cellOf(text, names).format)
+  const isList = (row?: readonly string[]) => filled(row) >= least
+  const isWords = (row: readonly string[]) => row.every(text => !cellOf(text, names).format)
+  const widthOf = (row: readonly string[]) => row.findLastIndex(Boolean) + 1
+  // The first words of a list may say whose it is: its titles are as wide as it.
+  const heads = rows.flatMap((row, i) => {
+    if (isList(rows[i - 1]) || !isList(row)) return []
+    const end = rows.findIndex((one, at) => at >= i && !(isList(one) && isWords(one)))
+    const widths = rows.slice(i, end < 0 ? undefined : end).map(widthOf)
+    const head = i + widths.indexOf(Math.max(...widths))
+    return widths.length > 0 && isList(rows[head + 1]) ? head + 1 : []
+  })
+  const hasTitle = rows.length > 1 && isWords(rows[0] ?? [])
   rows.forEach((row, i) => {
     const target = xml.rowAt(i + 1)
     row.forEach((typed, column) => {
@@ -49,7 +55,8 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
       const written = isWord ? { value: text } : { ...cellOf(text, names), ...(date && { format: date.format }) }
       const isNote = row.filter(Boolean).length === 1 && rows.length > 1 // it runs over the empty cells beside it
       const isLong = text.includes('\n') || (!isNote && !written.isFormula && lettersIn(text) > widest)
-      const format = written.format ?? (haveNames[column] ? '@' : undefined)
+      const isWhole = written.format === '0' && written.value.length < 12 // the next one may have decimals
+      const format = isWhole ? undefined : (written.format ?? (haveNames[column] ? '@' : undefined))
       const look: Look = {
         ...((heads.includes(i + 1) || (hasTitle && i === 0)) && { bold: true }),
         ...(isLong && { wrap: true, vertical: 'top' }),
@@ -71,13 +78,13 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
   return heads
 }
 
-/** Titles stand above their numbers, which stand at the right. */
+/** Titles stand at the same side as what is below them: numbers are at the right. */
 export function alignHeads({ xml }: Sheet, heads: readonly number[], { styles }: WorkbookFile): void {
   for (const head of heads) {
-    const below = xml.findRow(head + 1)?.cells.filter(cell => cell.inner && isNumberCell(cell)) ?? []
     for (const cell of xml.findRow(head)?.cells ?? []) {
-      if (below.some(({ column }) => column === cell.column))
-        setStyle(cell, styles.with(styleOf(cell), { horizontal: 'right' }))
+      const below = xml.findRow(head + 1)?.cells.find(({ column, inner }) => column === cell.column && inner)
+      const horizontal = below && (styles.sideOf(styleOf(below)) ?? (isNumberCell(below) ? 'right' : undefined))
+      if (horizontal && !styles.sideOf(styleOf(cell))) setStyle(cell, styles.with(styleOf(cell), { horizontal }))
     }
   }
 }

@@ -136,6 +136,11 @@ export class Styles {
     return /\swrapText="(?:1|true)"/.test(this.items('cellXfs')[style] ?? '')
   }
 
+  /** Where texts stand that don't stand where they usually do. */
+  sideOf(style: number): string | undefined {
+    return /\shorizontal="(\w+)"/.exec(this.items('cellXfs')[style] ?? '')?.[1]
+  }
+
   formatOf(style: number): string {
     const id = attributeOf(/^<xf([^<>]*?)\/?>/.exec(this.items('cellXfs')[style] ?? '')?.[1] ?? '', 'numFmtId') ?? '0'
     const own = this.items('numFmts').find(item => attributeOf(item.slice(7), 'numFmtId') === id)

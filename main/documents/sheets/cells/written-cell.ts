@@ -82,7 +82,8 @@ export function writeCell(cell: Cell, row: Row, text: string, sheet: Sheet, book
     const found = cellAt(column, row)
     return found && styles.formatOf(styleOf(found))
   }
-  const usual = node ? formulaFormat(node, formatAt) : undefined
+  const isMean = node?.kind === 'call' && /^(?:AVERAGE|MEDIAN)/.test(node.name) // a third has no end
+  const usual = (node && formulaFormat(node, formatAt)) ?? (isMean ? '0.00##' : undefined)
   const isDay = usual?.includes('y') && !usual.includes('h')
   const looks = (isDay && dateFormatNear(cell.column, row, sheet, book)) || (usual && book.withOwnDays(usual))
   if (looks && (own === 'General' || (isTime(looks) && !isTime(own))))

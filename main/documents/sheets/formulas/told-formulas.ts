@@ -21,22 +21,22 @@ function shownText(cell: Cell, book: WorkbookFile | null): string {
 }
 
 /**
- * The formulas of an Excel file, of which its text has only the results: "D2:D9 =B2*C2 → 12". Those alike are told once,
- * and those that stood in the file `before` with the same result not at all. Dates that are kept as text look like others
- * there: why a sum by date is 0 is told, too.
+ * The formulas of an Excel file, of which its text has only the results: "D2:E9 =B2*C2 → 12, 24". Those alike are told once,
+ * with the results of their first row, and those that stood in the file `before` with the same results not at all. Dates that
+ * are kept as text look like others there: why a sum by date is 0 is told, too.
  */
 export async function toldFormulas([bytes, before]: [Uint8Array, before?: Uint8Array]): Promise<string> {
-  const known = new Set(before && formulaLines(await bookIn(before)).map(({ line }) => line))
+  const known = new Set(before && formulaLines(await bookIn(before)))
   const book = await bookIn(bytes)
-  const told = formulaLines(book).filter(({ line }) => !known.has(line))
-  const main = new Set(told.toSorted((one, other) => other.cells - one.cells).slice(0, mostTold))
-  const lines = told.flatMap(formula => (main.has(formula) ? formula.line : []))
-  const more = told.length > mostTold ? `; and ${told.length - mostTold} more` : ''
+  const told = formulaLines(book).filter(line => !known.has(line))
+  const left = told.length - mostTold
+  // The last ones sum up all others.
+  const lines = left > 0 ? told.toSpliced(mostTold / 2, left, `… ${left} more …`) : told
   const dates = told.length > 0 || !before ? textDates(book) : []
   return [
     dates.length > 0 &&
       `The dates in ${dates.join(', ')} are texts, which SUMIFS can't compare: SUMPRODUCT with DATEVALUE can`,
-    told.length > 0 && `Formulas, with the first result: ${lines.join('; ')}${more}`,
+    told.length > 0 && `Formulas, with the first results: ${lines.join('; ')}`,
   ]
     .filter(Boolean)
     .join('. ')
@@ -73,24 +73,44 @@ function textDates(book: WorkbookFile | null): string[] {
   })
 }
 
-/** With how many cells have it. */
-function formulaLines(book: WorkbookFile | null): { line: string; cells: number }[] {
+interface Alike {
+  left: number
+  right: number
+  top: number
+  bottom: number
+  text: string
+  results: string[]
+}
+
+function formulaLines(book: WorkbookFile | null): string[] {
   return (book?.sheets ?? []).flatMap(({ name, xml }) => {
-    const groups: { column: number; from: number; to: number; text: string; result: string }[] = []
+    const columns: Alike[] = []
     for (const { number, cells } of xml.rows) {
+      const row = number - 1
       for (const cell of cells) {
         const text = formulaOf(cell)?.text
         if (!text) continue
-        const above = groups.findLast(({ column }) => column === cell.column)
-        if (above?.to === number - 1 && copiedFormula(above.text, 0, number - above.from) === text) above.to = number
-        else groups.push({ column: cell.column, from: number, to: number, text, result: shownText(cell, book) })
+        const above = columns.findLast(({ left }) => left === cell.column)
+        if (above?.bottom === row - 1 && copiedFormula(above.text, 0, row - above.top) === text) above.bottom = row
+        else {
+          const [left, right] = [cell.column, cell.column]
+          columns.push({ left, right, top: row, bottom: row, text, results: [shownText(cell, book) || '?'] })
+        }
       }
     }
-    return groups.map(({ column, from, to, text, result }) => {
-      const cells = cellsText({ left: column, right: column, top: from - 1, bottom: to - 1 })
-      const place = (book?.sheets.length ?? 0) > 1 ? `${name}!${cells}` : cells
-      const line = `${place} =${ellipsize(text, 200)} → ${ellipsize(result, 60) || '?'}`
-      return { line, cells: 1 + to - from }
+    const areas: Alike[] = []
+    for (const column of columns) {
+      const { left, top, bottom, text, results } = column
+      const beside = areas.at(-1)
+      const isSame = beside?.right === left - 1 && beside.top === top && beside.bottom === bottom
+      if (isSame && copiedFormula(beside.text, left - beside.left, 0) === text) {
+        beside.right = left
+        beside.results.push(...results)
+      } else areas.push(column)
+    }
+    return areas.map(({ text, results, ...area }) => {
+      const place = (book?.sheets.length ?? 0) > 1 ? `${name}!${cellsText(area)}` : cellsText(area)
+      return `${place} =${ellipsize(text, 200)} → ${ellipsize(results.join(', '), 60)}`
     })
   })
 }

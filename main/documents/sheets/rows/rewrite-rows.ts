@@ -1,14 +1,14 @@
 import { ellipsize } from '../../../../shared/basics/values'
-import { columnName } from '../../../../shared/sheets/formula'
-import { changeReferences, copiedFormula, movedArea, rangesIn } from '../../../../shared/sheets/references'
-import { isTextNumber, linesBetween } from '../../../../shared/sheets/sheet-text'
+import { type Area, columnName } from '../../../../shared/sheets/formula'
+import { changeReferences, copiedFormula, rangesIn } from '../../../../shared/sheets/references'
+import { isTextNumber, linesBetween, looksLikeDate, withoutTextMark } from '../../../../shared/sheets/sheet-text'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { lettersIn, setWidth, widest, widthOf } from '../cells/cell-room'
 import { addCell, farthest, joinDates, ownFormat } from '../cells/new-cell'
 import { keepRuns, runsOf } from '../cells/rich-text'
 import { writeCell } from '../cells/written-cell'
-import { formulaOf, formulaXml } from '../formulas/cell-formulas'
+import { formulaOf, formulaXml, rewordFormula } from '../formulas/cell-formulas'
 import { type Cell, isNumberCell, isTextCell, type Row, setStyle, setType, storedText, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { columnPlan, inColumns } from './column-plan'
@@ -82,6 +82,8 @@ export async function rewriteRows(
 
 const cellsOf = (text = '') => text.split('\t')
 const isBlank = (row: readonly string[]) => row.every(text => !text.trim())
+const isIn = ({ sheet, top, bottom }: Area, row: Row | undefined) =>
+  !sheet && top === bottom && bottom + 1 === row?.number
 const isDigits = (text: string) => /^[\d\s+-]+$/.test(text)
 
 /** A column goes only with all that it holds. `lines`: those that nobody has written without it. */
@@ -176,18 +178,16 @@ export class RowWriter {
       while (left[0]?.number === first.number - 1) first = left.shift() ?? first
       const count = last.number - first.number + 1
       const below = this.sheet.xml.findRow(last.number + 1)
-      const alike = this.columnsAlike(last, below)
-      const texts = first.cells.map(cell => ({ column: cell.column, text: formulaOf(cell)?.text }))
+      const above = this.sheet.xml.findRow(first.number - 1)
+      const runsOn = this.columnsAlike(below, this.sheet.xml.findRow(last.number + 2))
+      for (const { column } of first.cells) {
+        if (this.needs(first, column, above)) this.reckonFrom(below, column, last, above)
+        else if (below && runsOn.includes(column) && this.needs(below, column, last))
+          this.copyFormulas([column], first, first, [below])
+        if (this.needs(last, column, below)) this.reckonFrom(above, column, first, below)
+      }
       const move = { sheet: this.sheet.name, at: first.number - 1, count: -count }
       this.take(await moveCells(this.book, this.sheet, move))
-      // A running balance goes on where the next row needed the one that is gone.
-      for (const { column, text } of texts) {
-        const cell = below?.cells.find(cell => cell.column === column)
-        if (!text || !alike.includes(column) || !cell?.inner.includes('#REF!')) continue
-        const next = changeReferences(text, area => (area.sheet ? area : (movedArea(area, move) ?? area)))
-        cell.inner = formulaXml({ text: next })
-        this.changed.add(cell)
-      }
     }
   }
 
@@ -249,15 +249,11 @@ export class RowWriter {
     const isOpen = (column: number) => fresh.every(texts => !texts[column] || isNumber(texts[column] ?? ''))
     const columns = reckoning.filter(isOpen)
     this.copyFormulas(columns, before, source, made.slice(0, more))
-    // A running balance goes through the new rows.
-    if (!above || !below || more === 0) return
-    const isCut = (column: number) => this.needs(above, column, below) || this.needs(below, column, above)
-    this.copyFormulas(
-      columns.filter(column => runsOn.includes(column) && isCut(column)),
-      before,
-      source,
-      [above, below],
-    )
+    const [first, last] = [made[0], made[more - 1]]
+    for (const column of columns) {
+      if (this.needs(first, column, above)) this.reckonFrom(below, column, above, last)
+      if (this.needs(last, column, below)) this.reckonFrom(above, column, below, first)
+    }
   }
 
   /** A formula only makes place for another one. */
@@ -272,29 +268,35 @@ export class RowWriter {
         continue
       }
       const runs = runsOf(cell, this.book.richTexts)
-      const wasTextNumber = isTextNumber(old ?? '') && !isTextNumber(text)
-      if (wasTextNumber && this.book.styles.formatOf(styleOf(cell)) === '@')
-        setStyle(cell, this.book.styles.with(styleOf(cell), { format: 'General' }))
       if (this.fresh.has(cell)) ownFormat(cell, text, this.book)
+      const isFreed = text !== old && text === withoutTextMark(old ?? '')
       const isDate = joinDates(cell, row, text, this.sheet, this.book)
-      const isName = !wasTextNumber && !isDate && isDigits(text) && this.holdsNames(cell, row)
+      const isName = !isFreed && !isDate && isDigits(text) && this.holdsNames(cell, row)
+      if (isTextNumber(old ?? '') && !isTextNumber(text) && !isName && this.book.styles.formatOf(styleOf(cell)) === '@')
+        setStyle(cell, this.book.styles.with(styleOf(cell), { format: 'General' }))
       writeCell(cell, row, text, this.sheet, this.book, isName)
       keepRuns(cell, runs)
       this.changed.add(cell)
     }
   }
 
-  /** Whether digits are a text here, as in telephones: as in the nearest cell of the column that has any and is no title. */
+  /**
+   * Whether digits are a text here, as in telephones. The cells above and below tell, then what they were, and then the
+   * nearest of the column. A title only goes on as it was.
+   */
   private holdsNames(cell: Cell, row: Row): boolean {
     const cellAt = (number: number) =>
       this.sheet.xml.findRow(number)?.cells.find(({ column }) => column === cell.column)
-    for (let far = 0; far < farthest; far++) {
+    const isTitle = (number: number) => !cellAt(number - 1)?.inner
+    const first = isTitle(row.number) ? 0 : 1
+    for (let i = 0; i < farthest; i++) {
+      const far = i < 2 ? Math.abs(first - i) : i
       for (const number of [row.number + far, row.number - far]) {
         const near = cellAt(number)
         if (!near?.inner || near.inner.includes('<f')) continue
         if (isNumberCell(near)) return false
-        const isTitle = near !== cell && !cellAt(number - 1)?.inner
-        if (!isTitle && isTextCell(near) && isDigits(storedText(near, this.book.strings))) return true
+        const tells = near === cell || !isTitle(number)
+        if (tells && isTextCell(near) && isDigits(storedText(near, this.book.strings))) return true
       }
     }
     return false
@@ -309,15 +311,29 @@ export class RowWriter {
     return (row?.cells ?? []).reduce((sum, cell) => {
       const text = texts[cell.column]
       if (!cell.inner || !text) return sum
-      return sum + (isTextCell(cell) === (!isNumber(text) && !text.startsWith('=')) ? 1 : -1)
+      return sum + (isTextCell(cell) === !(isNumber(text) || looksLikeDate(text) || text.startsWith('=')) ? 1 : -1)
     }, 0)
   }
 
-  /** Whether the formula of a row speaks of another row. */
-  private needs(row: Row, column: number, other: Row): boolean {
-    const cell = row.cells.find(cell => cell.column === column)
+  /** Whether the formula of a row speaks of a cell in another row. */
+  private needs(row: Row | undefined, column: number, other: Row | undefined): boolean {
+    const cell = row?.cells.find(cell => cell.column === column)
     const areas = rangesIn((cell && formulaOf(cell)?.text) ?? '')
-    return areas.some(({ sheet, top, bottom }) => !sheet && top === other.number - 1 && bottom === top)
+    return areas.some(area => isIn(area, other))
+  }
+
+  /** A running balance goes on, and so does what stands below it: what was taken from one row is now taken from another. */
+  private reckonFrom(row: Row | undefined, column: number, old: Row | undefined, next: Row | undefined): void {
+    const cell = row?.cells.find(cell => cell.column === column)
+    const formula = cell && formulaOf(cell)
+    if (!formula || !next) return
+    const [top, bottom] = [next.number - 1, next.number - 1]
+    const text = changeReferences(formula.text, (area, cells) =>
+      isIn(area, old) && !/\$\d/.test(cells) ? { ...area, top, bottom } : area,
+    )
+    if (text === formula.text) return
+    rewordFormula(cell, { ...formula, text })
+    this.changed.add(cell)
   }
 
   /** Where both rows reckon in the same way. */
