@@ -263,6 +263,11 @@ test('a new sheet is as wide as its paper, which lies on its side for a wide one
   ])
 })
 
+test('a postcode without a zero is a text among those with one', async () => {
+  const { file } = await writeWorkbook('Town,Code,Sum\nDresden,01067,5\nFreiburg,79098,6')
+  expect(xlsxText(await file.bytes())).toContain("Dresden\t'01067\t5\nFreiburg\t'79098\t6")
+})
+
 test('below a title, the heads of a table stay in view, at the right above numbers', async () => {
   const space = new Workspace()
   const content =

@@ -27,6 +27,7 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
   })
   // Whoever types the number of one more card into a cell of numbers would lose its last digits.
   const haveNames = columns.map(texts => texts.some(text => /^\d+$/.test(text) && !cellOf(text, names).format))
+  const arePostcodes = columns.map(texts => texts.some(text => /^0\d+$/.test(text))) // also those without a zero
   const doubtful = dates.flatMap(({ isDoubtful }, column) => (isDoubtful ? columnName(column) : []))
   if (doubtful.length > 0) {
     notes.push(` The dates in ${doubtful.join(', ')} can be read in two ways and stay text: write them as 2026-12-31.`)
@@ -49,7 +50,7 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
     const target = xml.rowAt(i + 1)
     row.forEach((typed, column) => {
       if (!typed && !haveNames[column]) return
-      const isWord = areWords[column] === true
+      const isWord = areWords[column] || (arePostcodes[column] && /^\d+$/.test(typed.trim()))
       const date = isWord ? undefined : dates[column]?.read(typed.trim())
       const text = date?.iso ?? typed
       const written = isWord ? { value: text } : { ...cellOf(text, names), ...(date && { format: date.format }) }
