@@ -1,9 +1,7 @@
-import { lookUp } from '../../shared/basics/look-up'
 import type { JobPayload, JobResult, JobType, SlidesJob } from '../../shared/slides/jobs'
 import { bridge } from './bridge'
 import { layOut, showPages, showSlide } from './deck/current-deck'
-import { templateFacts } from './deck/room-for-html'
-import { templatePages } from './deck/sound-pages'
+import { templateFacts } from './deck/template-facts'
 import { showDrawing } from './drawings/show-drawing'
 import { convertToPng } from './pictures/canvas'
 import { contactSheet } from './pictures/contact-sheet'
@@ -17,7 +15,6 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   layout: layOut,
   show: showSlide,
   'template:facts': templateFacts,
-  'template:pages': templatePages,
   standing: showOwnPage,
   'template:fit': fitChangedWords,
   pages: showPages,
@@ -35,8 +32,7 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
 /** Answers every job, and once. A failure leaves the page fit for the next one. */
 export async function handleSlidesJob(job: SlidesJob & { id: string }): Promise<void> {
   try {
-    const work = lookUp(workers, job.type) as ((job: SlidesJob) => Promise<unknown>) | undefined
-    if (!work) throw new Error(`unknown job ${job.type}`)
+    const work = workers[job.type] as (job: SlidesJob) => Promise<unknown>
     bridge().done(job.id, await work(job))
   } catch (error) {
     bridge().fail(job.id, (error instanceof Error && error.message) || String(error))

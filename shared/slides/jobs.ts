@@ -17,9 +17,8 @@ export interface SlidesJobs {
   layout(job: { deck: DeckSpec; template?: TemplateParts }): LayoutResult
   /** `parts`: only what has to be photographed for the file, on a transparent page. */
   show(job: { index: number; parts?: boolean }): ShownSlide
-  'template:facts'(job: { template: TemplateParts }): TemplateFacts
-  /** What new slides can be made of. */
-  'template:pages'(job: { template: TemplateParts }): TemplatePage[]
+  /** `pages`: what new slides can be made of. */
+  'template:facts'(job: { template: TemplateParts }): TemplateFacts & { pages: TemplatePage[] }
   /** One of the template's own pages as its people left it. */
   standing(job: { template: TemplateParts; page: TemplatePage }): void
   /** Words of the user's own slide that have changed, where they need more room. */

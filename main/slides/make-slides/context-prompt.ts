@@ -6,8 +6,7 @@ import { deckableMedia, styleReferences } from '../deck/deck-media'
 import { describeTemplate, loadPptxTemplate } from '../pptx'
 import type { SentFile } from '../sent-files'
 import type { SlidesContext } from '../tool-context'
-import { SeenTemplates } from './seen-templates'
-import { describePages, pagesOf } from './template-pages'
+import { describePages, factsOf } from './template-pages'
 
 type Sources = Pick<SlidesContext, 'index' | 'decks' | 'templates' | 'attachments' | 'window'>
 
@@ -82,8 +81,6 @@ function adviceSection(media: MediaItem[], references: MediaItem[], lookSkill: s
   return lines.join('\n- ')
 }
 
-const facts = new SeenTemplates((window, template) => window.queueSlidesJob('template:facts', { template }))
-
 export async function templateSection(
   { templates, attachments, window }: Sources,
   withDecks: boolean,
@@ -92,9 +89,8 @@ export async function templateSection(
   const lineOf = async (template: SentFile) => {
     try {
       const loaded = await loadPptxTemplate(template, { attachments })
-      const seen = withDecks ? await facts.see(template, { attachments, window }, 30_000) : null
-      const pages = withDecks ? await pagesOf(template, { attachments, window }) : []
-      return [describeTemplate(template.id, loaded, seen), ...describePages(pages)].join('\n')
+      const seen = withDecks ? await factsOf(template, { attachments, window }) : null
+      return [describeTemplate(template.id, loaded, seen), ...describePages(seen?.pages ?? [])].join('\n')
     } catch (error) {
       return `- ${template.id} "${oneLine(template.name)}" — can't be read (${messageOf(error)})`
     }

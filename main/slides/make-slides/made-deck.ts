@@ -46,22 +46,18 @@ export async function makeDeck(
   const { index, signal, decks } = context
   const { title, theme, slides } = normalized.deck
   progress('layout', 0, 1)
-  const template = await templateOf(
-    normalized.deck,
-    context,
-    normalized.edit ? 'with template: "none"' : 'leave out template',
-  )
+  const template = await templateOf(normalized.deck, context)
   const { deck, used } = withAddresses(normalized.deck, index)
   const { media, notes, losses } = await embedMedia(used, context)
-  const parts = template && (await lightParts(context.window, template.parts))
-  const { laid, shots, parts: pictures } = await drawDeck(context.window, deck, { template: parts, signal, progress })
+  const look = { template: template?.parts, signal, progress }
+  const { laid, shots, parts } = await drawDeck(context.window, deck, look)
 
   progress('write', 0, 1)
   const file = await storeDeck(context, {
     title,
     theme: laid.theme,
     slides: laid.slides,
-    media: new Map([...media, ...pictures]),
+    media: new Map([...media, ...parts]),
     author: deck.author,
     fixedWords: deck.fixedWords,
     template,
@@ -90,10 +86,9 @@ export async function makeDeck(
 
 /** The deck as a PDF. */
 export async function printMade({ deck: written }: NormalizedDeck, context: SlidesContext): Promise<Uint8Array> {
-  const template = await templateOf(written, context, 'with template: "none"')
+  const template = await templateOf(written, context)
   const { deck } = withAddresses(written, context.index)
-  const parts = template && (await lightParts(context.window, template.parts))
-  return printSlides(context.window, deck, { template: parts, signal: context.signal })
+  return printSlides(context.window, deck, { template: template?.parts, signal: context.signal })
 }
 
 /** `ref`: the template's address. */
@@ -102,21 +97,21 @@ export function openTemplate(ref: string, { templates, attachments }: SlidesCont
   return loadPptxTemplate({ ref, name }, { attachments })
 }
 
-/** `without`: how the model does without it. A new version of a deck keeps the template unless it is taken away. */
+/** With parts that are fit to be drawn from. */
 async function templateOf(
   { template: ref, fixedWords }: DeckSpec,
   sources: SlidesContext,
-  without: string,
 ): Promise<LoadedTemplate | undefined> {
   if (!ref) return undefined
   try {
     const template = await openTemplate(ref, sources)
-    return fixedWords ? { ...template, parts: sayingAnew(template.parts, fixedWords) } : template
+    const parts = fixedWords ? sayingAnew(template.parts, fixedWords) : template.parts
+    return { ...template, parts: await lightParts(sources.window, parts) }
   } catch (error) {
     const message = messageOf(error)
     throw new Refusal(
       translate('模板读不了：{0}', shortMessage(message)),
-      `the template can't be read (${message}) — make the deck without it (${without}), or ask the user for the .pptx file again.`,
+      `the template can't be read (${message}) — make the deck without it (with template: "none"), or ask the user for the .pptx file again.`,
     )
   }
 }

@@ -14,7 +14,7 @@ import { guarded, type SlidesCall, type SlidesContext, shortMessage } from '../t
 import { deckAnswer } from './deck-answer'
 import { type DeckStage, type MadeDeck, makeDeck, openTemplate, printMade } from './made-deck'
 import { lookAtDeck } from './self-check'
-import { pagesOf } from './template-pages'
+import { factsOf } from './template-pages'
 
 const slidesStageLabel: Record<DeckStage, () => string> = {
   layout: () => translate('排版@@stage'),
@@ -56,16 +56,12 @@ async function readDeck(args: Fields, context: SlidesContext): Promise<Normalize
     templates,
     media,
     readDeck: ({ spec }) => readDeckSpec(attachments, spec),
-    async pageIn(template) {
-      if (!template) return usualPage
+    async pageIn(ref) {
       // One that can't be read is refused where the deck is made.
-      const opened = await openTemplate(template, context).catch(() => undefined)
-      return opened
-        ? {
-            ...pageLike(opened.parts.size),
-            pages: await pagesOf({ id: '', ref: template, name: opened.name }, context),
-          }
-        : usualPage
+      const template = ref && (await openTemplate(ref, context).catch(() => undefined))
+      if (!template) return usualPage
+      const facts = await factsOf({ id: '', ref, name: template.name }, context)
+      return { ...pageLike(template.parts.size), pages: facts?.pages ?? [] }
     },
   })
   if (verdict.ok) return verdict

@@ -3,11 +3,10 @@ import type { PagePlace, TemplatePage } from '../../../shared/slides/template-pa
 import type { SentFile } from '../sent-files'
 import { SeenTemplates, type TemplateSources } from './seen-templates'
 
-const lists = new SeenTemplates((window, template) => window.queueSlidesJob('template:pages', { template }))
+const facts = new SeenTemplates((window, template) => window.queueSlidesJob('template:facts', { template }))
 
 /** None of a template that can't be drawn. */
-export const pagesOf = async (template: SentFile, sources: TemplateSources): Promise<TemplatePage[]> =>
-  (await lists.see(template, sources, 60_000)) ?? []
+export const factsOf = (template: SentFile, sources: TemplateSources) => facts.see(template, sources, 60_000)
 
 /** For the model: one line for each page, after what to do with them. */
 export function describePages(pages: TemplatePage[]): string[] {

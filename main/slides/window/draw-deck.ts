@@ -39,7 +39,7 @@ const mostPages = 16
  */
 export function drawOverview(window: SlidesWindow, template: TemplateParts): Promise<Uint8Array | null> {
   return window.use(async page => {
-    const pages = (await page.send('template:pages', { template })).slice(0, mostPages)
+    const pages = (await page.send('template:facts', { template })).pages.slice(0, mostPages)
     const area = pageLike(template.size)
     page.resize(area)
     const images: Uint8Array[] = []

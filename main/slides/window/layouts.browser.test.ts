@@ -188,7 +188,7 @@ describe('a canvas', () => {
     [[{ ...text, h: 20, text: sentence.repeat(3) }], [/don't fit its box \(200 × 20\) even at 10 pt$/, /is 10 pt$/]],
     [[{ ...text, h: 32, size: 40 }], [/made smaller to fit its box \(40 → 26 pt\)$/]],
     [[{ type: 'path', d: 'M 0 0 L 5' }], [/^element 1 \(path\): its path couldn't be read$/]],
-    [many(5, text), many(4, /^elements 1 \(text\) and \d \(text\) overlap$/)],
+    [many(5, text), many(4, /^element 1 \(text\) and element \d \(text\) overlap$/)],
   ])('of %j is warned of', async (elements, expected) => {
     const { warnings } = await lay('canvas', { title: 'Canvas', elements })
     expect(warnings).toEqual(expected.map(pattern => expect.stringMatching(pattern)))

@@ -3,8 +3,7 @@ import type { JobPayload, ShownSlide } from '../../../shared/slides/jobs'
 import { languagesIn } from '../../../shared/slides/language'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
-import { asTwoRows, renderMermaid, turnedDown } from '../drawings/mermaid'
-import { inTwoRows } from '../drawings/two-rows'
+import { type Diagram, drawDiagram } from '../drawings/mermaid'
 import { importHtmlSlides, layoutDeck } from '../layouts'
 import { boxOfRect } from '../layouts/pieces/geometry'
 import { GroundPainter } from '../look/ground-painter'
@@ -89,15 +88,12 @@ export async function showSlide({ index, parts = false }: JobPayload<'show'>): P
   }
 }
 
-/** SVG by source. A diagram with a fault is missing, and the layout warns of it. */
-async function drawDiagrams(sources: string[], theme: DeckTheme): Promise<Map<string, string>> {
-  const drawings = new Map<string, string>()
-  for (const source of [...sources, ...sources.flatMap(source => turnedDown(source) ?? [])]) {
+/** By source. A diagram with a fault is missing, and the layout warns of it. */
+async function drawDiagrams(sources: string[], theme: DeckTheme): Promise<Map<string, Diagram>> {
+  const drawings = new Map<string, Diagram>()
+  for (const source of sources) {
     try {
-      const drawing = await renderMermaid(source, theme)
-      const rows = turnedDown(source) && inTwoRows(drawing)
-      drawings.set(source, drawing)
-      if (rows) drawings.set(asTwoRows(source), rows)
+      drawings.set(source, await drawDiagram(source, theme))
     } catch (error) {
       console.warn('mermaid failed', String(error))
     }

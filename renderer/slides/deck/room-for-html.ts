@@ -1,22 +1,14 @@
 import type { Box } from '../../../shared/slides/elements'
-import type { JobPayload, JobResult } from '../../../shared/slides/jobs'
 import type { OwnGround } from '../../../shared/slides/own-ground'
-import { pageLike, type TemplateParts } from '../../../shared/slides/template'
+import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { deckThemes } from '../../../shared/slides/themes'
 import { boxOf, liesInside, rightOf, shareAbove } from '../layouts/pieces/geometry'
 import { layers } from '../layouts/pieces/shapes'
 import type { Ground } from '../look/ground'
-import { GroundPainter } from '../look/ground-painter'
+import type { GroundPainter } from '../look/ground-painter'
 import { groundIn } from '../look/legible'
 import { readTemplateFrames, roomBelow } from '../template'
-
-export async function templateFacts({ template }: JobPayload<'template:facts'>): Promise<JobResult<'template:facts'>> {
-  const painter = new GroundPainter(pageLike(template.size), template.media)
-  const { content, fonts } = await framesWithFreeRoom(template, painter)
-  const typefaces = [fonts.head, fonts.body].map(({ latin, ea }) => [ea, latin].filter(Boolean).join(' / '))
-  return { typefaces: typefaces.filter(Boolean), free: content.body && boxOf(content.body) }
-}
 
 /**
  * The room for words ends where the company has drawn something. A page of the old talk on which none can be read gives way to

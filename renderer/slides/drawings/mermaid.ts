@@ -3,6 +3,7 @@ import { mixColor } from '../../../shared/slides/colors'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { firstEvent } from '../../kit/waiting'
 import { bridge } from '../bridge'
+import { inTwoRows } from './two-rows'
 
 let loaded: Promise<Mermaid> | undefined
 let rendered = 0
@@ -11,13 +12,18 @@ let rendered = 0
 export const diagramId = 'tavrin-m'
 export const diagramSize = 16
 
-/** A flow chart that runs to the right, running down: for where there is more height than width. */
-export function turnedDown(source: string): string | undefined {
-  return /^(flowchart|graph)\s+LR\b/.test(source) ? source.replace('LR', 'TB') : undefined
+/** A diagram as SVG. A flow chart that runs to the right can also run down, or stand in two rows. */
+export interface Diagram {
+  written: string
+  down?: string
+  rows?: string
 }
 
-/** By this, a flow chart that runs to the right is known in two rows. */
-export const asTwoRows = (source: string) => `${source}\n%% in two rows`
+export async function drawDiagram(source: string, theme: DeckTheme): Promise<Diagram> {
+  const written = await renderMermaid(source, theme)
+  if (!/^(flowchart|graph)\s+LR\b/.test(source)) return { written }
+  return { written, down: await renderMermaid(source.replace('LR', 'TB'), theme), rows: inTwoRows(written) }
+}
 
 /** The diagram as SVG in the theme's colours. Fails with the renderer's own words on code that it doesn't understand. */
 export async function renderMermaid(source: string, theme: DeckTheme): Promise<string> {

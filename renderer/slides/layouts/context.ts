@@ -1,7 +1,8 @@
 import type { SlideLayout, SlideOf } from '../../../shared/slides/deck'
-import type { Box, Size, SlideElement } from '../../../shared/slides/elements'
+import type { Box, ImageElement, Size, SlideElement } from '../../../shared/slides/elements'
 import type { TemplateFrame } from '../../../shared/slides/template-frames'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import type { Diagram } from '../drawings/mermaid'
 import type { TextMeasurer } from './pieces/measurer'
 
 /** A layout places what one slide holds. It keeps nothing, so the same slide always comes out the same. */
@@ -21,8 +22,8 @@ export interface LayoutContext {
   contentFrame: ContentFrame
   /** The sizes of pictures and videos, by address. */
   sizes: ReadonlyMap<string, Size>
-  /** Mermaid diagrams as SVG, by their trimmed source. Those with a fault are missing. */
-  drawings: ReadonlyMap<string, string>
+  /** Mermaid diagrams by their trimmed source. Those with a fault are missing. */
+  drawings: ReadonlyMap<string, Diagram>
   /** What a layout says itself, in the language of the deck: nothing if that is a third one. */
   say(chinese: string, english: string): string
   logo?: Logo
@@ -48,10 +49,8 @@ export interface ContentFrame {
   size?: number
 }
 
-/** The logo in the size that it has beside a slide's title. */
-export interface Logo extends Size {
-  src: string
-}
+/** In the size that it has beside a slide's title. */
+export type Logo = Omit<ImageElement, 'x' | 'y'>
 
 /** What has been read out of a slide written in HTML. */
 export interface ImportedSlide {

@@ -119,7 +119,7 @@ function sayingWhat(chart: ChartSpec, slide: SlideElement[]): ChartSpec {
 
 function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
   const w = Math.min(150, (30 * natural.w) / natural.h)
-  return { src, w, h: (w * natural.h) / natural.w }
+  return { t: 'image', name: 'Logo', src, w, h: (w * natural.h) / natural.w }
 }
 
 function ownWords({ slides }: DeckSpec): LayoutContext['say'] {

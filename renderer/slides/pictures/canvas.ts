@@ -20,8 +20,8 @@ export function newCanvas({ w, h }: Size, ground?: string): Pen {
 }
 
 /** At once: where a page is busy, Chromium lets a blob wait for seconds until it has nothing else to do. */
-export function encoded({ canvas }: Pen, type: 'image/png' | 'image/jpeg', quality = 0.86): Uint8Array<ArrayBuffer> {
-  const [, base64 = ''] = canvas.toDataURL(type, quality).split(',')
+export function encoded({ canvas }: Pen, type: 'image/png' | 'image/jpeg'): Uint8Array<ArrayBuffer> {
+  const [, base64 = ''] = canvas.toDataURL(type, 0.86).split(',')
   return asciiBytes(atob(base64))
 }
 

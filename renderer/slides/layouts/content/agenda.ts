@@ -2,7 +2,7 @@ import { twoDigits } from '../../../../shared/basics/format'
 import type { Layout } from '../context'
 import { shrink } from '../pieces/fit'
 import { columnsIn, tallest } from '../pieces/geometry'
-import { layers, rect, withStep } from '../pieces/shapes'
+import { inSteps, layers, rect } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
 
@@ -23,21 +23,19 @@ export const layoutAgenda: Layout<'agenda'> = ({ items, ...slide }, context) => 
     measured => tallest(measured) <= h - 12,
   )
 
-  const entries = blocks.map((block, i) => {
+  const entries = inSteps(blocks, context, (block, i) => {
     const x = left(Math.floor(i / rows))
     const y = room.y + (i % rows) * h
     const active = current < 0 || i === current
     const number = { ...heading, size: 28, line: 38, w: 66, h: 38, paras: plain(twoDigits(i + 1)) }
     const ruled = (i + 1) % rows > 0 && ![items.length - 1, current, current - 1].includes(i)
-    return withStep(
-      i + 1,
-      context,
+    return [
       i === current && rect({ x: x - 14, y: y + 6, w: w + 28, h: h - 12 }, theme.surface, { radius: 10 }),
       textAt('Number', number, x, y + (h - 38) / 2, active ? theme.accent : theme.muted),
       // Should it need fewer lines in another typeface, it still stands beside its number.
       textAt('Item', { ...block, h: h - 12, valign: 'middle' }, x + 72, y + 6, active ? theme.text : theme.muted),
       ruled && rect({ x, y: y + h - 0.5, w, h: 1 }, theme.line),
-    )
+    ]
   })
   return { els: layers(title, entries) }
 }

@@ -5,7 +5,7 @@ import type { Layout, LayoutContext } from '../context'
 import { fill } from '../pieces/fit'
 import { bottomOf, columnsIn, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
-import { type Layer, layers, rect, withStep } from '../pieces/shapes'
+import { inSteps, type Layer, layers, rect } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 import { sizeForWords } from '../pieces/typeset'
@@ -59,11 +59,11 @@ export const layoutCards: Layout<'cards'> = ({ cards, ...slide }, context) => {
 
   const h = Math.min(most, pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most, 1.5 * needed)))
   const top = topIn(room, rows * h + (rows - 1) * gap, 0.4)
-  const grid = measured.map((card, i) => {
+  const grid = inSteps(measured, context, (card, i) => {
     const row = Math.floor(i / perRow)
     const missing = Math.max(0, (row + 1) * perRow - cards.length)
     const box = { x: left((i % perRow) + missing / 2), y: top + row * (h + gap), w, h }
-    return withStep(i + 1, context, drawCard(card, box, design, context))
+    return drawCard(card, box, design, context)
   })
   return { els: layers(title, grid) }
 }

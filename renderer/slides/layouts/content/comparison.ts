@@ -21,8 +21,6 @@ export const layoutComparison: Layout<'comparison'> = (slide, context) => {
 export interface HeadedColumns {
   h: number
   fits: boolean
-  /** Of their points. */
-  size: number
   /** The middle of each. */
   middles: number[]
   /** On a slide that builds, the first appears on click `step`. */
@@ -63,7 +61,6 @@ export function headedColumns(
   return {
     h,
     fits,
-    size: measured[0]?.points.size ?? 0,
     middles: columns.map((_, i) => left(i) + w / 2),
     at: (y, step = 1) =>
       measured.flatMap(({ good, head, points }, i) => {

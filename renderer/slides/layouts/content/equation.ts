@@ -4,7 +4,7 @@ import type { Layout, LayoutContext } from '../context'
 import { fitFormula, squeeze } from '../pieces/fit'
 import { bottomOf, columnsIn } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
-import { layers, rect, withStep } from '../pieces/shapes'
+import { inSteps, layers, rect } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { spaced, textAt } from '../pieces/text'
 
@@ -44,15 +44,13 @@ function symbolList(entries: EquationSymbol[], room: Box, size: number, context:
   )
   const beside = Math.min(110, Math.max(0, ...symbols.map(symbol => symbol.w))) + 1.5 * size
   const ends = Array.from({ length: count }, () => room.y)
-  const els = entries.map(({ meaning }, i) => {
+  const els = inSteps(entries, context, ({ meaning }, i) => {
     const column = Math.floor(i / perColumn)
     const [x, y, symbol] = [left(column), ends[column] ?? room.y, symbols[i]]
     const words = m.words(meaning, w - beside, { ...spaced(size, 1.4), stress: theme.accent })
     const line = Math.max(words.line, symbol?.h ?? 0)
     ends[column] = y + Math.max(line, (line - words.line) / 2 + words.h) + 0.5 * size
-    return withStep(
-      i + 1,
-      context,
+    return [
       symbol && {
         t: 'math',
         ...symbol,
@@ -62,7 +60,7 @@ function symbolList(entries: EquationSymbol[], room: Box, size: number, context:
         color: theme.accent,
       },
       textAt('Meaning', words, x + beside, y + (line - words.line) / 2, theme.text),
-    )
+    ]
   })
   return { els, bottom: Math.max(...ends) }
 }

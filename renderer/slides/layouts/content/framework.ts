@@ -1,9 +1,8 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { bottomOf, topIn, withGap } from '../pieces/geometry'
-import { captionBlock } from '../pieces/media'
 import { arrow, type Layer, layers, line, rect, withStep } from '../pieces/shapes'
-import { underTitle } from '../pieces/slide-title'
+import { overCaption } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
 import { headedColumns } from './comparison'
 
@@ -15,9 +14,7 @@ const link = 24
 
 export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const { m, theme } = context
-  const [title, whole] = underTitle(slide.title, 22, context)
-  const caption = captionBlock(slide.caption, whole.w, context)
-  const room = { ...whole, h: whole.h - withGap(10, caption) }
+  const [title, room, caption] = overCaption(slide, 22, 10, context)
   const inner = room.w - 2 * pad
   const label = m.text(plain(slide.goalLabel, 'c'), inner, { size: 15, line: 21, bold: true })
   const goal = m.words(slide.goal, inner, { ...heading, ...spaced(20, 1.4), align: 'c', stress: theme.onAccent })
@@ -49,7 +46,7 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
         rect({ ...room, y: baseY, h: baseH }, theme.surface, { radius: 12 }),
         textAt('Base', base, room.x + pad, baseY + air, theme.text),
       ),
-    caption.at(room.x, Math.min(bottomOf(whole) - caption.h, top + around + columns.h + 10)),
+    caption.at(room.x, Math.min(bottomOf(room), top + around + columns.h) + 10),
   )
   return { els }
 }

@@ -3,9 +3,8 @@ import type { Layout } from '../context'
 import { fill, reserve, shrink } from '../pieces/fit'
 import { columnsIn, tallest, topIn, withGap } from '../pieces/geometry'
 import type { TextMeasurer } from '../pieces/measurer'
-import { captionBlock } from '../pieces/media'
-import { layers, rect, withStep } from '../pieces/shapes'
-import { underTitle } from '../pieces/slide-title'
+import { inSteps, layers, rect } from '../pieces/shapes'
+import { overCaption } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextStyle, textAt } from '../pieces/text'
 
 const gap = 24
@@ -16,9 +15,7 @@ const leastValue = 24
 
 export const layoutMetrics: Layout<'metrics'> = ({ metrics, ...slide }, context) => {
   const { m, theme } = context
-  const [title, whole] = underTitle(slide.title, 30, context)
-  const caption = captionBlock(slide.caption, whole.w, context)
-  const room = { ...whole, h: whole.h - withGap(16, caption) }
+  const [title, room, caption] = overCaption(slide, 30, 16, context)
   const styleIn = (perRow: number) => valueStyle(metrics, columnsIn(room, perRow, gap).w - 2 * inset, m)
   const fewer = [2, 1].find(count => metrics.length % count === 0 && styleIn(count).size >= leastValue)
   const perRow = styleIn(metrics.length).size < leastValue && fewer ? fewer : metrics.length
@@ -47,19 +44,17 @@ export const layoutMetrics: Layout<'metrics'> = ({ metrics, ...slide }, context)
   })
   const h = Math.min(most, Math.max(needed, Math.min(210, 0.5 * most)))
   const top = topIn(room, rows * h + 16 * (rows - 1))
-  const cards = figures.map(({ value, label, note }, i) => {
+  const cards = inSteps(figures, context, ({ value, label, note }, i) => {
     const box = { x: left(i % perRow), y: top + Math.floor(i / perRow) * (h + 16), w, h }
     const first = box.y + (h - needed) / 2
-    return withStep(
-      i + 1,
-      context,
+    return [
       rect(box, theme.surface, { radius: 14 }),
       textAt('Value', value, box.x + inset, first + pad, theme.accent),
       textAt('Label', label, box.x + 10, first + labelTop, theme.text),
       textAt('Note', note, box.x + 10, first + noteTop, theme.muted),
-    )
+    ]
   })
-  return { els: layers(title, cards, caption.at(whole.x, top + rows * (h + 16))) }
+  return { els: layers(title, cards, caption.at(room.x, top + rows * (h + 16))) }
 }
 
 /** All numbers stay on one line. */

@@ -3,10 +3,9 @@ import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
 import { squeeze } from '../pieces/fit'
-import { bottomOf, limited, sum, topIn, withGap } from '../pieces/geometry'
-import { captionBlock } from '../pieces/media'
-import { layers, rect, withStep } from '../pieces/shapes'
-import { underTitle } from '../pieces/slide-title'
+import { bottomOf, limited, sum, topIn } from '../pieces/geometry'
+import { inSteps, layers, rect } from '../pieces/shapes'
+import { overCaption } from '../pieces/slide-title'
 import { apart, given, paragraph, plain, spaced, textAt } from '../pieces/text'
 
 /** Between a pill and its paper. */
@@ -15,9 +14,7 @@ const least = 11
 
 export const layoutPapers: Layout<'papers'> = (slide, context) => {
   const { theme } = context
-  const [title, whole] = underTitle(slide.title, 24, context)
-  const caption = captionBlock(slide.caption, whole.w, context)
-  const room = { ...whole, h: whole.h - withGap(10, caption) }
+  const [title, room, caption] = overCaption(slide, 24, 10, context)
   const heightOf = (rows: { h: number; gap: number }[]) => sum(rows.map(({ h, gap }) => h + gap))
   const [rows, fits] = squeeze(
     { from: 15, to: least, step: 0.5 },
@@ -27,22 +24,20 @@ export const layoutPapers: Layout<'papers'> = (slide, context) => {
   if (!fits) context.warn('too many papers for one slide — keep the most important, or split it')
 
   const topOf = (i: number) => topIn(room, heightOf(rows), 0.3) + heightOf(rows.slice(0, i))
-  const list = rows.map(({ venue, words, h, gap }, i) => {
+  const list = inSteps(rows, context, ({ venue, words, h, gap }, i) => {
     const y = topOf(i)
     const oneLine = venue.line + 9
     const pill = { x: room.x, y: y + (words.line - oneLine) / 2 + 1, w: venue.w + 12, h: venue.h + 9 }
     const x = room.x + pill.w + beside
     const [back, ink] = i === 0 ? [theme.accent, theme.onAccent] : [theme.surface, theme.accent]
-    return withStep(
-      i + 1,
-      context,
+    return [
       venue.h > 0 && rect(pill, back, { radius: oneLine / 2, name: 'Venue Back' }),
       textAt('Venue', { ...venue, h: venue.h + 3, valign: 'middle' }, pill.x + 6, pill.y + 3, ink),
       textAt('Paper', words, x, y, theme.text),
       i < rows.length - 1 && rect({ x, y: y + h + (gap - 1) / 2, w: words.w, h: 1 }, theme.line),
-    )
+    ]
   })
-  return { els: layers(title, list, caption.at(room.x, Math.min(bottomOf(whole) - caption.h, topOf(rows.length) + 4))) }
+  return { els: layers(title, list, caption.at(room.x, Math.min(bottomOf(room) + 10, topOf(rows.length) + 4))) }
 }
 
 function measurePapers(papers: Paper[], w: number, size: number, { m, theme }: LayoutContext) {

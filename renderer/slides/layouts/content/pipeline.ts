@@ -3,10 +3,9 @@ import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout } from '../context'
 import { fill } from '../pieces/fit'
-import { columnsIn, limited, tallest, topIn, withGap } from '../pieces/geometry'
-import { captionBlock } from '../pieces/media'
-import { arrow, layers, rect, withStep } from '../pieces/shapes'
-import { underTitle } from '../pieces/slide-title'
+import { columnsIn, limited, tallest, topIn } from '../pieces/geometry'
+import { arrow, inSteps, layers, rect } from '../pieces/shapes'
+import { overCaption } from '../pieces/slide-title'
 import { given, paragraph, spaced, textAt } from '../pieces/text'
 
 const pad = 14
@@ -14,9 +13,7 @@ const rowGap = 40
 
 export const layoutPipeline: Layout<'pipeline'> = ({ steps, ...slide }, context) => {
   const { m, theme } = context
-  const [title, whole] = underTitle(slide.title, 30, context)
-  const caption = captionBlock(slide.caption, whole.w, context)
-  const room = { ...whole, h: whole.h - withGap(14, caption) }
+  const [title, room, caption] = overCaption(slide, 30, 14, context)
   const rows = Math.ceil(steps.length / 5)
   const perRow = Math.ceil(steps.length / rows)
   const { w, left } = columnsIn(room, perRow, 34)
@@ -36,12 +33,10 @@ export const layoutPipeline: Layout<'pipeline'> = ({ steps, ...slide }, context)
   const least = limited((0.84 * room.h - (rows - 1) * rowGap) / Math.max(2, rows), 76, w)
   const h = Math.max(Math.min(least, most), tallest(blocks) + 2 * pad)
   const top = topIn(room, heightWith(h))
-  const boxes = blocks.map((block, i) => {
+  const boxes = inSteps(blocks, context, (block, i) => {
     const box = { x: left(i % perRow), y: top + Math.floor(i / perRow) * (h + rowGap), w, h }
     const middle = box.y + h / 2
-    return withStep(
-      i + 1,
-      context,
+    return [
       i % perRow > 0 && arrow([box.x - 28, middle], [box.x - 6, middle], theme.accent, 2),
       isLast(i)
         ? rect(box, theme.accent, { radius: 12 })
@@ -53,7 +48,7 @@ export const layoutPipeline: Layout<'pipeline'> = ({ steps, ...slide }, context)
         middle - block.h / 2,
         isLast(i) ? theme.onAccent : theme.text,
       ),
-    )
+    ]
   })
   return { els: layers(title, boxes, caption.at(room.x, top + heightWith(h) + 14)) }
 }

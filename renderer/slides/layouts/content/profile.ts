@@ -3,7 +3,7 @@ import type { Layout, LayoutContext } from '../context'
 import { shrink, squeeze } from '../pieces/fit'
 import { limited, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
-import { type Layer, layers, line, rect, station, withStep } from '../pieces/shapes'
+import { inSteps, type Layer, layers, line, rect, station, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { apart, bulletParas, given, heading, paragraph, plain, spaced, textAt } from '../pieces/text'
 
@@ -84,15 +84,11 @@ function careerPath(items: CareerStep[], w: number, size: number, context: Layou
     h: topOf(rows.length) - gap,
     at(x, y) {
       const stop = (i: number): [number, number] => [x + timeW + 6, y + topOf(i) + style.line / 2]
-      const steps = rows.map(({ time, text }, i) =>
-        withStep(
-          i + 1,
-          context,
-          textAt('Time', time, x, y + topOf(i), theme.accent),
-          station(stop(i), 5, 2, i === last, theme),
-          textAt('Step', text, x + timeW + 26, y + topOf(i), theme.text),
-        ),
-      )
+      const steps = inSteps(rows, context, ({ time, text }, i) => [
+        textAt('Time', time, x, y + topOf(i), theme.accent),
+        station(stop(i), 5, 2, i === last, theme),
+        textAt('Step', text, x + timeW + 26, y + topOf(i), theme.text),
+      ])
       const axis = last > 0 && line(stop(0), stop(last), theme.line, 2)
       return [label(context.say('主要经历', 'Career'), x, y, w, context), axis, steps]
     },

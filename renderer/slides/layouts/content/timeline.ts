@@ -2,19 +2,16 @@ import type { Step } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { squeeze } from '../pieces/fit'
-import { bottomOf, columnsIn, limited, rightOf, sum, tallest, topIn, withGap } from '../pieces/geometry'
-import { captionBlock } from '../pieces/media'
-import { type Layer, layers, line, type Point, station, withStep } from '../pieces/shapes'
-import { underTitle } from '../pieces/slide-title'
+import { bottomOf, columnsIn, limited, rightOf, sum, tallest, topIn } from '../pieces/geometry'
+import { inSteps, type Layer, layers, line, type Point, station } from '../pieces/shapes'
+import { overCaption } from '../pieces/slide-title'
 import { plain, spaced, textAt } from '../pieces/text'
 
 /** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
 const leastSlot = 96
 
 export const layoutTimeline: Layout<'timeline'> = ({ steps, ...slide }, context) => {
-  const [title, whole] = underTitle(slide.title, 24, context)
-  const caption = captionBlock(slide.caption, whole.w, context)
-  const room = { ...whole, h: whole.h - withGap(14, caption) }
+  const [title, room, caption] = overCaption(slide, 24, 14, context)
   const draw = room.w / steps.length < leastSlot ? runningDown : runningRight
   const [els, bottom] = draw(steps, room, context)
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
@@ -39,16 +36,14 @@ const runningRight: Axis = (steps, room, context) => {
   )
 
   const axis = topIn(room, above + 26 + tallest(texts), 0.42) + above
-  const stops = labels.map((label, i) => {
+  const stops = inSteps(labels, context, (label, i) => {
     const x = slot.left(i) + 8
     const text = texts[i]
-    return withStep(
-      i + 1,
-      context,
+    return [
       station([x + w / 2, axis], 8, 2.5, i === steps.length - 1, theme),
       textAt('Label', label, x, axis - 24 - label.h, theme.accent),
       text && textAt('Text', text, x, axis + 26, theme.text),
-    )
+    ]
   })
   return [[line([room.x, axis], [rightOf(room), axis], theme.line, 2), stops], axis + 26 + tallest(texts)]
 }
@@ -76,14 +71,10 @@ const runningDown: Axis = (steps, room, context) => {
   const top = topIn(room, h, 0.3)
   const yOf = (i: number) => top + sum(rows.slice(0, i).map(row => row.h + gap))
   const stopOf = (i: number): Point => [x, yOf(i) + 0.7 * size]
-  const stops = rows.map(({ name, words }, i) =>
-    withStep(
-      i + 1,
-      context,
-      station(stopOf(i), 0.3 * size, 2, i === rows.length - 1, theme),
-      textAt('Label', name, room.x, yOf(i), theme.accent),
-      textAt('Text', words, x + 24, yOf(i), theme.text),
-    ),
-  )
+  const stops = inSteps(rows, context, ({ name, words }, i) => [
+    station(stopOf(i), 0.3 * size, 2, i === rows.length - 1, theme),
+    textAt('Label', name, room.x, yOf(i), theme.accent),
+    textAt('Text', words, x + 24, yOf(i), theme.text),
+  ])
   return [[line(stopOf(0), stopOf(rows.length - 1), theme.line, 2), stops], top + h]
 }

@@ -1,6 +1,4 @@
-import { lookUp } from '../../../../shared/basics/look-up'
 import type { CanvasElement, ElementType } from '../../../../shared/slides/deck'
-import type { LayoutContext } from '../context'
 import { limited } from '../pieces/geometry'
 import { inPoints } from '../pieces/warnings'
 import { layoutChart, layoutEquation, layoutImage, layoutMedia, layoutTable } from './canvas-content'
@@ -27,17 +25,9 @@ const elementLayouts: { [Type in ElementType]: ElementLayout<Type> } = {
 /** Elements that are kept on the page. A shape may be meant to run off it. */
 const placedElementTypes: ElementType[] = ['text', 'bullets', 'image', 'video', 'equation', 'table', 'chart', 'drawing']
 
-export function layoutCanvasElement(
-  element: CanvasElement,
-  number: number,
-  slide: LayoutContext,
-  limit: number,
-): LaidElement {
-  const context = { ...slide, subject: `element ${number} (${element.type})`, limit }
-  const layout = lookUp<unknown>(elementLayouts, element.type) as ElementLayout<ElementType> | undefined
-  return (
-    layout?.(placedElementTypes.includes(element.type) ? bringIn(element, context) : element, context) ?? { els: [] }
-  )
+export function layoutCanvasElement(element: CanvasElement, context: CanvasContext): LaidElement {
+  const layout = elementLayouts[element.type] as ElementLayout<ElementType>
+  return layout(placedElementTypes.includes(element.type) ? bringIn(element, context) : element, context)
 }
 
 function bringIn(element: CanvasElement, { page, subject, warn }: CanvasContext): CanvasElement {

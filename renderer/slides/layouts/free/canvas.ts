@@ -1,5 +1,4 @@
 import { messageOf } from '../../../../shared/basics/values'
-import type { ElementType } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { Layout } from '../context'
 import { areaOf, overlapOf } from '../pieces/geometry'
@@ -9,31 +8,30 @@ import { faultOfPlace, freePage } from './page'
 
 /** An element that holds content, as it came to stand. Shapes and lines may lie anywhere. */
 interface Standing {
-  number: number
-  type: ElementType
+  /** How warnings name it. */
+  subject: string
   box: Box
   low?: boolean
 }
 
 export const layoutCanvas: Layout<'canvas'> = (slide, context) => {
   const page = freePage(slide, context)
-  if (slide.elements.length === 0) context.warn('nothing on it — give it elements')
   const own: SlideElement[] = []
   const standing: Standing[] = []
-  for (const [i, element] of slide.elements.slice(0, 100).entries()) {
+  for (const [i, element] of slide.elements.entries()) {
     const { type, step } = element
+    const subject = `element ${i + 1} (${type})`
     try {
-      const { els, box, low } = layoutCanvasElement(element, i + 1, context, page.limit)
-      const click = typeof step === 'number' && step >= 1 && { step: Math.round(step) }
-      own.push(...layers(els).map(one => ({ ...one, ...click })))
-      if (box) standing.push({ number: i + 1, type, box, low })
+      const { els, box, low } = layoutCanvasElement(element, { ...context, subject, limit: page.limit })
+      own.push(...layers(els).map(one => ({ ...one, ...(step && { step }) })))
+      if (box) standing.push({ subject, box, low })
     } catch (error) {
-      context.warn(`element ${i + 1} (${type}) could not be laid out (${messageOf(error)})`)
+      context.warn(`${subject} could not be laid out (${messageOf(error)})`)
     }
   }
-  for (const { number, type, box, low } of standing) {
+  for (const { subject, box, low } of standing) {
     const fault = !low && faultOfPlace(box, page)
-    if (fault) context.warn(`element ${number} (${type}) ${fault}`)
+    if (fault) context.warn(`${subject} ${fault}`)
   }
   for (const text of overlaps(standing).slice(0, 4)) context.warn(text)
   return { els: [...page.els, ...own], bare: page.bare }
@@ -44,10 +42,7 @@ function overlaps(standing: Standing[]): string[] {
     standing
       .slice(i + 1)
       .filter(b => collide(a.box, b.box))
-      .map(
-        b =>
-          `elements ${a.number} (${a.type}) and ${b.number} (${b.type}) overlap — move them apart, unless one is meant to sit on the other`,
-      ),
+      .map(b => `${a.subject} and ${b.subject} overlap — move them apart, unless one is meant to sit on the other`),
   )
 }
 

@@ -1,5 +1,4 @@
 import type { SlideOf } from '../../../../shared/slides/deck'
-import type { ImageElement } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext, Logo } from '../context'
 import { shrink } from '../pieces/fit'
@@ -85,7 +84,7 @@ function occasionOf({ venue, date }: Cover): string {
   return given(venue, date).join('  ·  ')
 }
 
-function enlarged(logo: Logo, mostW: number, mostH: number): Omit<ImageElement, 'x' | 'y'> {
+function enlarged(logo: Logo, mostW: number, mostH: number): Logo {
   const scale = Math.min(mostW / logo.w, mostH / logo.h)
-  return { t: 'image', name: 'Logo', src: logo.src, w: logo.w * scale, h: logo.h * scale }
+  return { ...logo, w: logo.w * scale, h: logo.h * scale }
 }

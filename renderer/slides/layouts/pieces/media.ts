@@ -1,4 +1,4 @@
-import type { Align, Crop, FigureContent } from '../../../../shared/slides/deck'
+import type { Crop, FigureContent } from '../../../../shared/slides/deck'
 import type {
   Box,
   DrawElement,
@@ -7,7 +7,7 @@ import type {
   SlideElement,
   VideoElement,
 } from '../../../../shared/slides/elements'
-import { asTwoRows, turnedDown } from '../../drawings/mermaid'
+import type { Diagram } from '../../drawings/mermaid'
 import { svgSize } from '../../drawings/svg'
 import type { LayoutContext } from '../context'
 import { boxOf, containedIn, isAsWide } from './geometry'
@@ -34,8 +34,10 @@ export function pickMedia(holder: FigureContent): Media | undefined {
 
 function naturalSize({ kind, value }: Media, { sizes, drawings }: LayoutContext): Size {
   if (kind === 'image' || kind === 'video') return sizes.get(value) ?? (kind === 'image' ? usualPicture : wide)
-  return svgSize(kind === 'mermaid' ? (drawings.get(value) ?? '') : value) ?? usualPicture
+  return drawingSize(kind === 'mermaid' ? drawings.get(value)?.written : value)
 }
+
+const drawingSize = (svg = '') => svgSize(svg) ?? usualPicture
 
 /**
  * Beside words, nobody could read the labels of a long row of boxes. It gets the whole width, and the words go below:
@@ -45,38 +47,28 @@ export function isLong(media: Media, room: Size, context: LayoutContext): boolea
   const natural = naturalSize(media, context)
   if (media.kind === 'html' || natural.w / natural.h <= 2.4) return false
   const scaleIn = (w: number, h: number, size: Size) => Math.min((w * room.w) / size.w, (h * room.h) / size.h)
-  const down = runningDown(media, context)
-  return !down || scaleIn(1, 0.4, natural) >= scaleIn(0.38, 1, naturalSize(down, context))
+  const { down } = context.drawings.get(media.value) ?? {}
+  return !down || scaleIn(1, 0.4, natural) >= scaleIn(0.38, 1, drawingSize(down))
 }
 
-/** A row of boxes from a diagram's code, under each other. */
-function runningDown({ kind, value }: Media, { drawings }: LayoutContext): Media | undefined {
-  const down = kind === 'mermaid' && turnedDown(value)
-  return down && drawings.has(down) ? { kind, value: down } : undefined
+/** The labels of a long row of boxes would be tiny; in two rows or under each other they have room. */
+function legibleWay({ written, down = written, rows = written }: Diagram, box: Box): string {
+  const scaleOf = (svg: string) => containedIn(box, drawingSize(svg)).w / drawingSize(svg).w
+  const [largest = written] = [written, down, rows].toSorted((one, other) => scaleOf(other) - scaleOf(one))
+  return scaleOf(written) < 0.7 ? largest : written
 }
 
 /** Whole, in the middle of the box. */
 export function placeMedia(media: Media, box: Box, context: LayoutContext): ImageElement | VideoElement | DrawElement {
   const { kind, value } = media
   if (kind === 'html') return { t: 'draw', ...boxOf(box), kind, code: value }
-  const natural = naturalSize(media, context)
-  const place = containedIn(box, natural)
-  // The labels of a long row of boxes would be tiny; in two rows or under each other they have room.
-  if (kind === 'mermaid' && place.w < 0.7 * natural.w) {
-    const scaleOf = (one: Media) => {
-      const size = naturalSize(one, context)
-      return containedIn(box, size).w / size.w
-    }
-    const rows = { kind, value: asTwoRows(value) }
-    const others = [runningDown(media, context), context.drawings.has(rows.value) && rows].filter(one => !!one)
-    const [largest] = others.toSorted((one, other) => scaleOf(other) - scaleOf(one))
-    if (largest && scaleOf(largest) > place.w / natural.w) return placeMedia(largest, box, context)
-  }
+  const place = containedIn(box, naturalSize(media, context))
   if (kind === 'image') return { t: 'image', name: 'Picture', ...place, src: value }
   if (kind === 'video') return { t: 'video', ...place, src: value }
-  const code = kind === 'svg' ? value : (context.drawings.get(value) ?? '')
-  if (!code) context.warn('the Mermaid diagram could not be drawn — check its code')
-  return { t: 'draw', ...place, kind: 'svg', code }
+  const diagram = kind === 'svg' ? { written: value } : context.drawings.get(value)
+  if (!diagram) context.warn('the Mermaid diagram could not be drawn — check its code')
+  const code = diagram ? legibleWay(diagram, box) : ''
+  return { t: 'draw', ...containedIn(box, drawingSize(code)), kind: 'svg', code }
 }
 
 export function coverImage(src: string, box: Box, { sizes }: LayoutContext): ImageElement {
@@ -107,7 +99,7 @@ export interface Caption extends TextBlock {
 }
 
 /** Measured first, because what it stands under gets the room that is left. */
-export function captionBlock(text: string | undefined, w: number, { m, theme }: LayoutContext, align?: Align): Caption {
-  const block = m.words(text, w, { ...spaced(13, 1.44), stress: theme.text, align })
+export function captionBlock(text: string | undefined, w: number, { m, theme }: LayoutContext): Caption {
+  const block = m.words(text, w, { ...spaced(13, 1.44), stress: theme.text })
   return { ...block, at: (x, y) => textAt('Caption', block, x, y, theme.muted) }
 }

@@ -111,7 +111,7 @@ export function ownTitle(text: string, context: LayoutContext): { els: SlideElem
 }
 
 function logoAt(y: number, logo: Logo, { contentFrame }: LayoutContext): ImageElement {
-  return { t: 'image', name: 'Logo', ...logo, x: contentFrame.x + contentFrame.w - logo.w, y }
+  return { ...logo, x: contentFrame.x + contentFrame.w - logo.w, y }
 }
 
 /** Logos are made for white paper. */

@@ -17,6 +17,15 @@ export function withStep(step: number, { build }: LayoutContext, ...group: Layer
   return layers(...group).map(element => (build ? { ...element, step } : element))
 }
 
+/** What is drawn for each of some things. On a slide that builds they appear one by one. */
+export function inSteps<Thing>(
+  things: readonly Thing[],
+  context: LayoutContext,
+  draw: (thing: Thing, index: number) => Layer,
+): SlideElement[] {
+  return things.flatMap((thing, i) => withStep(i + 1, context, draw(thing, i)))
+}
+
 export function rect(box: Box, fill: string | undefined, more?: Partial<RectElement>): RectElement {
   return { t: 'rect', ...boxOf(box), fill, ...more }
 }

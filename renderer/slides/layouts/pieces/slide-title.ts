@@ -2,7 +2,8 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
 import { fitPlaceholder } from './fit'
-import { bottomOf, shareAbove } from './geometry'
+import { bottomOf, shareAbove, withGap } from './geometry'
+import { type Caption, captionBlock } from './media'
 import { ownTitle } from './own-title'
 import { layers } from './shapes'
 import { paragraph, textAt } from './text'
@@ -22,6 +23,18 @@ export function underTitle(text: string, gap: number, context: LayoutContext): [
   const title = slideTitle(text, context)
   const y = context.frame?.body ? title.bottom : title.bottom + gap
   return [title.els, { x, y, w, h: bottom - y }]
+}
+
+/** As under a title, and with a caption that is to stand `gap` below all else. */
+export function overCaption(
+  slide: { title: string; caption?: string },
+  below: number,
+  gap: number,
+  context: LayoutContext,
+): [title: SlideElement[], room: Box, caption: Caption] {
+  const [title, room] = underTitle(slide.title, below, context)
+  const caption = captionBlock(slide.caption, room.w, context)
+  return [title, { ...room, h: room.h - withGap(gap, caption) }, caption]
 }
 
 /** Where a statement or a quotation stands. Its mark is beside it. */

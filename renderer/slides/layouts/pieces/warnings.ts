@@ -13,18 +13,14 @@ const kindNames: Partial<Record<SlideElement['t'], string>> = {
   chart: 'its chart',
 }
 
-/** Names an element so that the model knows which of its things a warning means. */
-export function describeElement(element: SlideElement): string {
+/** Names an element so that the model knows which of its things a warning means. Words stand in quotes. */
+export function quoted(element: SlideElement): string {
   if (element.t !== 'text') return kindNames[element.t] ?? element.t
   const words = element.paras.map(({ runs }) => runsText(runs)).join(' ')
-  return ellipsize(words.trim(), 24)
+  return `"${ellipsize(words.trim(), 24)}"`
 }
 
 /** A template text in which every number is rounded to whole points. */
 export function inPoints(parts: TemplateStringsArray, ...values: (string | number)[]): string {
   return String.raw({ raw: parts }, ...values.map(value => (typeof value === 'number' ? Math.round(value) : value)))
 }
-
-/** What an element is called in a warning. Words stand in quotes. */
-export const quoted = (element: SlideElement) =>
-  element.t === 'text' ? `"${describeElement(element)}"` : describeElement(element)

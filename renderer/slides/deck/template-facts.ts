@@ -1,15 +1,25 @@
 import type { PlaceContent, SlideSpec } from '../../../shared/slides/deck'
 import type { Box } from '../../../shared/slides/elements'
-import type { JobPayload } from '../../../shared/slides/jobs'
-import { pageLike } from '../../../shared/slides/template'
+import type { JobPayload, JobResult } from '../../../shared/slides/jobs'
+import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import type { PagePlace, TemplatePage } from '../../../shared/slides/template-pages'
-import { areaOf, liesInside, overlapOf } from '../layouts/pieces/geometry'
+import { areaOf, boxOf, liesInside, overlapOf } from '../layouts/pieces/geometry'
+import { GroundPainter } from '../look/ground-painter'
 import { listPages } from '../template/own-pages/list-pages'
 import { layOut } from './current-deck'
+import { framesWithFreeRoom } from './room-for-html'
+
+export async function templateFacts({ template }: JobPayload<'template:facts'>): Promise<JobResult<'template:facts'>> {
+  const page = pageLike(template.size)
+  const { content, fonts } = await framesWithFreeRoom(template, new GroundPainter(page, template.media))
+  const typefaces = [fonts.head, fonts.body].map(({ latin, ea }) => [ea, latin].filter(Boolean).join(' / '))
+  const free = content.body && boxOf(content.body)
+  return { typefaces: typefaces.filter(Boolean), free, pages: await soundPages(template, page) }
+}
 
 /** Only those on which new words and pictures, as many as the model is told to give, come out without a fault. */
-export async function templatePages({ template }: JobPayload<'template:pages'>): Promise<TemplatePage[]> {
-  const pages = listPages(template).filter(({ places }) => areApart(places, pageLike(template.size)))
+async function soundPages(template: TemplateParts, page: Box): Promise<TemplatePage[]> {
+  const pages = listPages(template).filter(({ places }) => areApart(places, page))
   const { warnings } = await layOut({ deck: { title: '', theme: 'clarity', slides: pages.map(tried) }, template })
   return pages.filter((_, i) => !warnings.some(told => told.startsWith(`slide ${i + 1} (`)))
 }
