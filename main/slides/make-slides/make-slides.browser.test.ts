@@ -14,7 +14,7 @@ import { documentNamed, pixelOf, turnOn } from '../tools.fixture'
 import { type RunningSlidesWindow, startSlidesWindow } from '../window/window.fixture'
 import { slidesContextPrompt } from './context-prompt'
 import { printDeck, runMakeSlides } from './run-make-slides'
-import { templateLook } from './template-look'
+import { templateLook } from './template-pages'
 
 let slides: RunningSlidesWindow
 beforeAll(async () => {

@@ -1,6 +1,9 @@
 import { ellipsize, oneLine } from '../../../shared/basics/values'
 import type { PagePlace, TemplatePage } from '../../../shared/slides/template-pages'
+import type { SentLook } from '../../chat'
 import type { SentFile } from '../sent-files'
+import type { SlidesContext } from '../tool-context'
+import { drawOverview } from '../window/draw-deck'
 import { SeenTemplates, type TemplateSources } from './seen-templates'
 
 const facts = new SeenTemplates((window, template) => window.queueSlidesJob('template:facts', { template }))
@@ -25,4 +28,17 @@ function told({ kind, says, letters, isLine, box, isFoot }: PagePlace): string {
     return `${kind} (${Math.round(box.w)} × ${Math.round(box.h)} px)`
   const words = says ? ` ${JSON.stringify(ellipsize(oneLine(says), 40))}` : isLine ? ' of one line' : ''
   return `${isFoot ? 'foot' : kind}${words} (${letters})`
+}
+
+type LookSources = Pick<SlidesContext, 'window' | 'templates' | 'attachments' | 'look'>
+
+const overviews = new SeenTemplates(drawOverview)
+
+/** The newest template's pages, for a model that sees: names and numbers don't tell it which of them suits a slide. */
+export async function templateLook(sources: LookSources, limitMs = 10_000): Promise<SentLook | undefined> {
+  const template = sources.templates.at(-1)
+  if (!template || !sources.look) return undefined
+  const jpeg = await overviews.see(template, sources, limitMs)
+  const text = `[Tavrin: how the pages of ${template.id} look, for choosing and filling them as its people do. A template lends only its look, and nothing of what it says.]`
+  return jpeg ? { file: template.name, text, jpeg } : undefined
 }

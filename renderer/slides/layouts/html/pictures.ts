@@ -40,10 +40,10 @@ export function pictureElement(picture: HTMLImageElement, clip: Clip, { warnings
   const box = borderBox(picture)
   const area = contentBox(box, style)
   const [x = '50%', y = '50%'] = style.objectPosition.split(' ')
-  const shown = shownPart(positioned(fittedSize(style.objectFit, natural, area) ?? area, area, x, y), area, clip)
+  const placed = positioned(fittedSize(style.objectFit, natural, area) ?? area, area, x, y)
   const alt = picture.getAttribute('alt')?.trim()
-  const said = { src, ...(alt && { alt }) }
-  return shown && forTheFile({ t: 'image', name: 'Picture', ...said, ...shown, ...cornersOf(style, box, clip, shown) })
+  const shown = shownPart(placed, area, clip)
+  return shown && forTheFile('Picture', src, { ...shown, ...cornersOf(style, box, clip, shown), ...(alt && { alt }) })
 }
 
 /** Once only: a slide has no pictures that repeat. */
@@ -64,22 +64,14 @@ export function backgroundPicture(box: Box, style: Style, clip: Clip, reading: R
   const size = backgroundSize(ownLayer(style.backgroundSize), natural, area)
   const placed = positioned(size, area, ownLayer(style.backgroundPositionX), ownLayer(style.backgroundPositionY))
   const shown = shownPart(placed, area, clip)
-  return (
-    shown &&
-    forTheFile({
-      t: 'image',
-      name: 'Background Picture',
-      src,
-      ...shown,
-      ...cornersOf(style, box, clip, shown),
-    })
-  )
+  return shown && forTheFile('Background Picture', src, { ...shown, ...cornersOf(style, box, clip, shown) })
 }
 
 /** Only stored pictures go into the file as they are. One that is written into the page has to be photographed. */
-function forTheFile(image: ImageElement): Layer {
-  if (!image.src.startsWith('data:')) return image
-  return { t: 'draw', ...boxOf(image), kind: 'html', code: imageHtml({ ...image, x: 0, y: 0 }, image.src) }
+function forTheFile(name: string, src: string, place: Omit<ImageElement, 't' | 'src'>): Layer {
+  const image = { t: 'image', name, src, ...place } as const
+  if (!src.startsWith('data:')) return image
+  return { t: 'draw', ...boxOf(image), kind: 'html', code: imageHtml({ ...image, x: 0, y: 0 }, src) }
 }
 
 /** The size of a picture under the keywords that keep its proportions. */

@@ -1,7 +1,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import type { Size } from '../../../../shared/slides/elements'
 import { withWholeCharacters } from '../../../documents/pdf'
-import { type Area, product, type Span } from './boxes'
+import { type Area, boxOf, product, type Span } from './boxes'
 
 export interface PdfTextLine extends Area {
   text: string
@@ -31,7 +31,8 @@ export async function pdfPageText(page: PDFPageProxy): Promise<PageText> {
   const pieces: PdfTextLine[] = []
   const turned: Area[] = []
   for (const { str, transform, width, fontName } of texts) {
-    const [a = 1, b = 0, c = 0, d = 1, x = 0, base = 0] = Array.from(product(viewport.transform, transform))
+    const matrix = product(viewport.transform, transform)
+    const [a = 1, b = 0, c = 0, d = 1, x = 0, base = 0] = Array.from(matrix)
     const [height, along] = [Math.hypot(c, d), Math.hypot(a, b)]
     if (height === 0 || along === 0) continue
     const scale = scaleOf(width / str.length / height)
@@ -39,23 +40,13 @@ export async function pdfPageText(page: PDFPageProxy): Promise<PageText> {
     const font = `${styles[fontName]?.fontFamily} ${fontName}`
     if (Math.abs(b) <= 0.01 * size && a > 0)
       pieces.push(textAt(withWholeCharacters(str), { x0: x, x1: x + width }, base, size, font))
-    else
-      turned.push(
-        areaAround(
-          [x, x + (a / along) * width, x + c * scale, x + (a / along) * width + c * scale],
-          [base, base + (b / along) * width, base + d * scale, base + (b / along) * width + d * scale],
-        ),
-      )
+    else turned.push(boxOf([0, 0, width / along, scale], matrix))
   }
   return { w: viewport.width, h: viewport.height, rotation, lines: joinPieces(pieces), turned }
 }
 
 /** Fonts whose letters are drawings may have any unit. Where letters seem far too narrow, their width tells the height. */
 const scaleOf = (letterWidth: number) => (letterWidth > 0 && letterWidth < 0.12 ? 2 * letterWidth : 1)
-
-function areaAround(xs: number[], ys: number[]): Area {
-  return { x0: Math.min(...xs), x1: Math.max(...xs), y0: Math.min(...ys), y1: Math.max(...ys) }
-}
 
 /** The rotation in which most of a page's text is level. */
 function rotationOf(texts: readonly { str: string; transform: number[] }[], usual: number): number {
