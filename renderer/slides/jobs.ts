@@ -5,8 +5,8 @@ import { templateFacts } from './deck/template-facts'
 import { showDrawing } from './drawings/show-drawing'
 import { convertToPng } from './pictures/canvas'
 import { contactSheet } from './pictures/contact-sheet'
+import { showOwnPage } from './template/own-pages/draw-page'
 import { fitChangedWords } from './template/own-pages/fit-words'
-import { showOwnPage } from './template/own-pages/show-page'
 
 /** Most decks need none of it. */
 const forPdfs = () => import('./pdf')

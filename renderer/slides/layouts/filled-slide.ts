@@ -1,7 +1,7 @@
 import { ellipsize } from '../../../shared/basics/values'
 import { asSlide, type PlaceContent, type PlacedLayout, type SlideSpec } from '../../../shared/slides/deck'
 import type { LaidSlide } from '../../../shared/slides/elements'
-import type { FilledSlide } from '../template/own-pages/fill-page'
+import type { FilledSlide } from '../template/own-pages/fill-pages'
 import type { LayoutContext } from './context'
 import { layoutSlide } from './layout-slide'
 import { bottomOf } from './pieces/geometry'

@@ -57,7 +57,8 @@ export function contentFrame(slide: ExampleSlide): TemplateFrame | undefined {
   const title = word?.box ?? places.title
   if (!title) return undefined
   const isPlaced = !!layout.title && Math.abs(middleDown(layout.title) - middleDown(title)) < 20
-  if (looks.length === 0 && !slide.background && isPlaced && isNearTop(title, pageOf(slide))) return undefined
+  const isPlain = looks.length === 0 && !slide.background && !title.plate
+  if (isPlain && isPlaced && isNearTop(title, pageOf(slide))) return undefined
   return { ...frameOf(slide, looks), role: 'content', title, body: bodyOf(slide, title), ...feetOf(slide) }
 }
 
@@ -88,11 +89,7 @@ const usualOf = <Value>(values: Value[]) =>
   values.find(value => values.filter(one => one === value).length > Math.max(1, values.length / 2))
 
 /** The frame of a page that is designed as a whole. None when its words are no larger than `usual` ones, or in a narrow place. */
-export function pageFrame(
-  slide: ExampleSlide,
-  role: 'cover' | 'section' | 'end',
-  usual: number,
-): TemplateFrame | undefined {
+export function pageFrame(slide: ExampleSlide, role: keyof Examples, usual: number): TemplateFrame | undefined {
   const mark = role === 'section' ? biggest(slide.words.filter(({ text }) => sectionNumber.test(text))) : undefined
   const words = slide.words.filter(word => word !== mark)
   const title = titleWord({ ...slide, words }, true) ?? biggest(words)
@@ -107,11 +104,8 @@ export function pageFrame(
 }
 
 function frameOf(slide: ExampleSlide, looks: SlideLook[]): Omit<TemplateFrame, 'role'> {
-  const copy = copyOf(
-    slide,
-    `${slide.part} ${looks.length}`,
-    looks.map(({ node }) => node),
-  )
+  const nodes = looks.map(({ node }) => node)
+  const copy = copyOf(slide, `${slide.part} ${looks.length}`, nodes)
   return { ...boundTo(slide.layout, [...slide.under, ...looks.flatMap(({ els }) => els)]), copy }
 }
 

@@ -2,15 +2,15 @@ import type { Box, SlideElement } from '../../../shared/slides/elements'
 import { footTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox } from '../../../shared/slides/template-frames'
-import { areaOf, bottomOf, boxOf, grown, liesInside, middleDown } from '../layouts/pieces/geometry'
+import { areaOf, areBeside, bottomOf, boxOf, grown, liesInside, middleDown } from '../layouts/pieces/geometry'
 import { pictureIn } from './drawing/paint'
-import { mappingAround, nodeBox, slideMapping } from './drawing/placement'
+import { nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
 import { linesIn } from './drawing/text'
-import { type Places, placesOf, type TemplateLayout } from './layouts'
-import { attribute, child, children } from './nodes'
+import { layoutsOf, type Places, placesOf, type TemplateLayout } from './layouts'
+import { attribute, child, children, placeholderOf, placeholdersOf, readOnce } from './nodes'
+import { inheritanceOf } from './own-pages/inherited'
 import { isDiagram, type OpenPage, openPage, shapesIn } from './own-pages/page-tree'
-import { placeholderOf, placeholdersOf } from './placeholders'
 import { wordBox } from './word-box'
 
 /** One of a template's own slides, taken apart into what is said on it and what decorates it. */
@@ -23,6 +23,8 @@ export interface ExampleSlide extends OpenPage {
   text: string
   /** The placeholders, filled or not. */
   places: Places
+  /** Its words stand beside pictures of the old talk, and would look lost without them. */
+  isTorn: boolean
 }
 
 export interface SlideLook {
@@ -41,11 +43,16 @@ export interface SlideWord {
   ph: string
 }
 
-export function readExampleSlide(
-  template: TemplateParts,
-  part: string,
-  layout: TemplateLayout,
-): ExampleSlide | undefined {
+export const examplesOf = readOnce((template: TemplateParts): ExampleSlide[] =>
+  withLastingFrames(
+    template.slides.flatMap(({ part, layout }) => {
+      const own = layoutsOf(template).find(one => one.part === layout)
+      return (own && readExampleSlide(template, part, own)) ?? []
+    }),
+  ),
+)
+
+function readExampleSlide(template: TemplateParts, part: string, layout: TemplateLayout): ExampleSlide | undefined {
   const page = openPage(template, { part, layout: layout.part })
   if (!page || isDiagram(page)) return undefined
   const all = shapesIn(page.tree).flatMap(shape => wordsIn(shape, page) ?? [])
@@ -53,14 +60,17 @@ export function readExampleSlide(
   const words = all.filter(word => !isFoot(word) && /\p{L}|\p{N}/u.test(word.text))
   const places = placesOf(placeholdersOf(page.tree), page)
   const text = words.map(({ text }) => text).join(' ')
-  return { ...page, layout, places, words, feet: all.filter(isFoot), text, looks: looksOn(page) }
+  const pictures = shapesIn(page.tree).filter(shape => shape.localName === 'pic' && isOfTalk(shape, page))
+  const gone = pictures.flatMap(picture => inheritanceOf(picture, page).box ?? [])
+  const isTorn = gone.some(one => words.some(({ box }) => areBeside(box, one)))
+  return { ...page, layout, places, words, feet: all.filter(isFoot), text, isTorn, looks: looksOn(page) }
 }
 
 /** Small words there are no content. */
 export const isAtFoot = (box: FrameBox, page: Box) => (box.size ?? 0) <= 14 && middleDown(box) > 0.9 * page.h
 
 /** Only what stands at the same place of several slides frames them all, or of a few slides what reaches to the edge of one. */
-export function withLastingFrames(slides: ExampleSlide[]): ExampleSlide[] {
+function withLastingFrames(slides: ExampleSlide[]): ExampleSlide[] {
   const placeOf = ({ box }: SlideLook) => JSON.stringify([box.x, box.y, box.w, box.h].map(side => Math.round(side / 4)))
   const places = slides.flatMap(({ looks }) => [...new Set(looks.map(placeOf))])
   const isLasting = (look: SlideLook) => places.filter(place => place === placeOf(look)).length > 1
@@ -95,10 +105,11 @@ function looksOn(page: OpenPage): SlideLook[] {
  * A picture that belongs to the old talk, and not to the company: that one recurs as it is, fills the page, is on a master,
  * or stands in the head or foot of a page.
  */
-export function isOfTalk(picture: Element, { template, context }: OpenPage): boolean {
-  const { rels, page, k } = context
+export function isOfTalk(picture: Element, open: OpenPage): boolean {
+  const { template, context } = open
+  const { rels, page } = context
   const part = pictureIn(child(picture, 'blipFill'), rels)
-  const box = nodeBox(picture, mappingAround(picture, k))
+  const { box } = inheritanceOf(picture, open)
   const ofMasters = [template, ...template.others].flatMap(({ master }) => Object.values(master.rels))
   if (!box || (part && ofMasters.includes(part))) return false
   if (bottomOf(box) < 0.2 * page.h || box.y > 0.8 * page.h) return false

@@ -4,8 +4,17 @@ import { backgroundFill, pageFilledWith } from './drawing/background'
 import { slideMapping } from './drawing/placement'
 import { treeElements } from './drawing/shapes'
 import { type PartContext, readTheme } from './drawing/theme'
-import { attribute, child, descendants, flag, type Node, readOnce, rootOfSlide } from './nodes'
-import { type Placeholder, placeholdersOf } from './placeholders'
+import {
+  attribute,
+  child,
+  descendants,
+  flag,
+  type Node,
+  type Placeholder,
+  placeholdersOf,
+  readOnce,
+  rootOfSlide,
+} from './nodes'
 
 /** What a slide has from its layout and that one's master. */
 export interface Sheet {

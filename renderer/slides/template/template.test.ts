@@ -111,6 +111,10 @@ describe('example slides', () => {
       title: { color: '#AA0000', italic: true, caps: true },
       body: { color: '#333333' },
     })
+    const onPlate = placeholder('title', [40, 20, 880, 60], 'Box').replace('</p:spPr>', `${fill('AA0003')}</p:spPr>`)
+    expect(framesOf(design('m', plain), [cover, { shapes: [onPlate] }]).content.title?.plate).toMatchObject({
+      fill: '#AA0003',
+    })
   })
 
   test('a divider without a heading and a second slide that thanks give no frames', () => {
@@ -156,6 +160,14 @@ describe('example slides', () => {
     const asking = [title, words('Presented by:', [500, 300, 200, 30]), placeholder('body', [500, 335, 300, 100])]
     const layouts = { ...plain, title: asking, tx: [title, placeholder('subTitle', [100, 300, 760, 40])] }
     expect(framesOf(design('m', layouts)).cover).toMatchObject({ part: 'm/tx' })
+  })
+
+  test('words that stood beside a portrait are no cover without it', () => {
+    const layouts = { ...plain, title: [placeholder('ctrTitle', [100, 200, 760, 80])] }
+    const coverWith = (...shapes: string[]) =>
+      framesOf(design('m', layouts), [{ ...cover, shapes: [...cover.shapes, ...shapes] }]).cover
+    expect(coverWith(picture('portrait', [600, 320, 60, 80]))).toMatchObject({ part: 'm/title' })
+    expect(coverWith(picture('portrait', [600, 400, 60, 80]))).toMatchObject({ part: 'm/obj' })
   })
 
   test('of a diagram, nothing stands on new pages', () => {

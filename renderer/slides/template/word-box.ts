@@ -1,19 +1,17 @@
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox } from '../../../shared/slides/template-frames'
-import { mappingAround, nodeBox } from './drawing/placement'
 import { shapeElement } from './drawing/shapes'
 import { anchorOf, insideInsets, sizeOf, usualColor } from './drawing/text'
-import { child, children, descendants, firstOf, type Node, whole } from './nodes'
-import { inheritanceOf } from './own-pages/draw-page'
+import { child, children, descendants, firstOf, type Node, placeholderOf, whole } from './nodes'
+import { inheritanceOf } from './own-pages/inherited'
 import { asLevel } from './own-pages/levels'
 import { lookOfWords } from './own-pages/words'
-import { placeholderOf } from './placeholders'
 import type { Sheet } from './sheet'
 
 /** Where a shape has its words, and how most of them look, with all that it inherits. `size`: of its largest letters. */
-export function wordBox(shape: Element, { context, above }: Pick<Sheet, 'context' | 'above'>): FrameBox | undefined {
-  const from = inheritanceOf(shape, context, above)
-  const box = firstOf(from.shapes, one => nodeBox(one, mappingAround(one, context.k)))
+export function wordBox(shape: Element, sheet: Pick<Sheet, 'context' | 'above'>): FrameBox | undefined {
+  const { context } = sheet
+  const { box, ...from } = inheritanceOf(shape, sheet)
   if (!box) return undefined
   const isWritten = descendants(shape, 't').length > 0
   const far = (level: string) =>

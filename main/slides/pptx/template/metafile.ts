@@ -165,19 +165,9 @@ class Drawing {
   play([type, values, bytes]: Call): void {
     const { state, tools } = this
     const [a = 0, b = 0, c = 0, d = 0, e = 0] = values
+    const side = (['windowSize', 'windowAt', 'viewSize', 'viewAt'] as const).find(name => calls[name] === type)
+    if (side) state[side] = [a, b]
     switch (type) {
-      case calls.windowSize:
-        state.windowSize = [a, b]
-        break
-      case calls.windowAt:
-        state.windowAt = [a, b]
-        break
-      case calls.viewSize:
-        state.viewSize = [a, b]
-        break
-      case calls.viewAt:
-        state.viewAt = [a, b]
-        break
       case calls.fillRule:
         state.rule = values.at(-1) === 1 ? 'evenodd' : 'nonzero'
         break

@@ -75,7 +75,8 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: 
   if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")
   const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])
   const els = layers(
-    textAt('Subtitle', subtitle, box.x, y, color),
+    // In another computer's wider font it then grows upwards, and not over the names.
+    textAt('Subtitle', { ...subtitle, valign: names.h > 0 ? 'bottom' : 'top' }, box.x, y, color),
     textAt('Authors', names, box.x, y + h - names.h, color),
   )
   return { els, bottom: els.length > 0 ? y + h : 0 }

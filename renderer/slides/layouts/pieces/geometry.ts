@@ -104,6 +104,10 @@ export function overlapOf(a: Box, b: Box): Box {
   return { x, y, w, h: Math.max(0, Math.min(bottomOf(a), bottomOf(b)) - y) }
 }
 
+/** The lower one has more than half of its height where the other is, too. */
+export const areBeside = (one: Box, other: Box) =>
+  overlapOf({ ...one, x: 0, w: 1 }, { ...other, x: 0, w: 1 }).h > 0.5 * Math.min(one.h, other.h)
+
 /** Unlike the area that they share, this holds for a line, too. */
 export const touches = (one: Box, other: Box) =>
   one.x < rightOf(other) && rightOf(one) > other.x && one.y < bottomOf(other) && bottomOf(one) > other.y

@@ -99,7 +99,9 @@ export interface Caption extends TextBlock {
 }
 
 /** Measured first, because what it stands under gets the room that is left. */
-export function captionBlock(text: string | undefined, w: number, { m, theme }: LayoutContext): Caption {
-  const block = m.words(text, w, { ...spaced(13, 1.44), stress: theme.text })
+export function captionBlock(text: string | undefined, w: number, context: LayoutContext): Caption {
+  const { m, theme, contentFrame } = context
+  const size = Math.round(0.6 * (contentFrame.size ?? 22))
+  const block = m.words(text, w, { ...spaced(size, 1.44), stress: theme.text })
   return { ...block, at: (x, y) => textAt('Caption', block, x, y, theme.muted) }
 }

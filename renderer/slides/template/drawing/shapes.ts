@@ -4,12 +4,13 @@ import { boxOf, grown, middleAcross, middleDown, seenBox } from '../../layouts/p
 import { parsePathData } from '../../layouts/values/path-data'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
+import { inheritanceOf } from '../own-pages/inherited'
+import { standingWords } from '../own-pages/words'
 import type { PictureFill, TemplateFill } from './fills'
 import { fillChild, opacityOf, readLine, readPicture, shadowOf, shapeFill, svgPaint, type TemplateLine } from './paint'
 import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
-import { geometryOf, pathText, presetOf, type ShapePath } from './shape-paths'
+import { geometryOf, pathText, presetOf, roomInShape, type ShapePath } from './shape-paths'
 import type { PartContext } from './theme'
-import { wordsInShape } from './words-in-shape'
 
 /** The decorations of a master, a layout or a group: neither placeholders nor tables, charts and diagrams. */
 export function treeElements(tree: Node, mapping: Mapping, context: PartContext): SlideElement[] {
@@ -30,6 +31,14 @@ export function nodeElements(node: Element, mapping: Mapping, context: PartConte
       ? framedPicture(node, box, context)
       : [shapeElement(node, box, context), wordsInShape(node, box, context)]
   return elements.flatMap(element => (element ? { ...element, tpl: true } : []))
+}
+
+/** The words in a decoration. */
+function wordsInShape(shape: Element, place: Placement, context: PartContext): DrawElement | undefined {
+  const room = boxOf(roomInShape(place, child(shape, 'spPr')))
+  const from = inheritanceOf(shape, { context, above: [] })
+  const code = standingWords(shape, { ...room, x: 0, y: 0 }, place.rot, from, context, {})
+  return code ? { t: 'draw', kind: 'html', ...room, code } : undefined
 }
 
 /** Half of the line around a picture covers it. What that casts lies under both. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { sheet, xfrm } from '../../../../shared/office/template.fixture'
 import { design } from '../template.fixture'
-import { ownPage } from './show-page'
+import { ownPage } from './draw-page'
 
 const run = (text: string, look: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`
 

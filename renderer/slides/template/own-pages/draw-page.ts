@@ -1,23 +1,32 @@
-import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
+import type { JobPayload } from '../../../../shared/slides/jobs'
 import { pageLike, type TemplateParts } from '../../../../shared/slides/template'
 import { deckThemes } from '../../../../shared/slides/themes'
 import { css, placedAt, tag } from '../../markup'
+import { settleStage } from '../../stage/settle'
 import { elementHtml, pageHtml } from '../../stage/stage'
-import { colorChild } from '../drawing/colors'
 import { fillChild } from '../drawing/paint'
-import { frameBox, groupMapping, type Mapping, nodeBox, slideMapping } from '../drawing/placement'
+import { frameBox, groupMapping, type Mapping, slideMapping } from '../drawing/placement'
 import { roomInShape } from '../drawing/shape-paths'
 import { nodeElements } from '../drawing/shapes'
 import type { PartContext } from '../drawing/theme'
-import { child, children, descendants, firstOf, withoutAlternatives } from '../nodes'
-import { placeholderOf } from '../placeholders'
-import type { Sheet } from '../sheet'
-import { inheritedFrom, showPlace } from './inherited'
-import { type Inheritance, standingWords } from './words'
+import { child, children, descendants, withoutAlternatives } from '../nodes'
+import { anyNumber, type Sheet } from '../sheet'
+import { inheritanceOf, showPlace } from './inherited'
+import { openPage } from './page-tree'
+import { standingWords } from './words'
 
 /** What a slide that is drawn from its XML has besides that. */
 export interface DrawnSlide extends Sheet {
   template: TemplateParts
+}
+
+/** A page of the template as its people left it. */
+export const showOwnPage = (job: JobPayload<'standing'>) => settleStage(ownPage(job)).then(() => {})
+
+export function ownPage({ template, page }: JobPayload<'standing'>): string {
+  const open = openPage(template, page)
+  if (!open) throw new Error(`no page ${page.name}`)
+  return drawnPage(open.tree, open).replaceAll(anyNumber, '1')
 }
 
 /** The shapes of a slide on all that lies under them. */
@@ -41,7 +50,7 @@ function paintAll(nodes: Element[], mapping: Mapping, context: PartContext, page
       return paintAll(children(node), groupMapping(node, mapping), { ...context, groupFill }, page)
     }
     if (node.localName === 'graphicFrame') return placeFor(node, mapping)
-    return [...shapeHtml(node, mapping, context, page), wordsHtml(node, mapping, context, page)]
+    return [...shapeHtml(node, mapping, context, page), wordsHtml(node, page)]
   })
 }
 
@@ -54,39 +63,10 @@ function shapeHtml(node: Element, mapping: Mapping, context: PartContext, page: 
   return nodeElements(shape, mapping, context).map(element => elementHtml(element, stageOf(page), 0))
 }
 
-export function wordsHtml(
-  node: Element,
-  mapping: Mapping,
-  context: PartContext,
-  { above, template }: DrawnSlide,
-): string {
-  const from = inheritanceOf(node, context, above)
-  const box = firstOf(from.shapes, shape => nodeBox(shape, mapping))
+export function wordsHtml(node: Element, page: DrawnSlide): string {
+  const { box, ...from } = inheritanceOf(node, page)
   if (!box || !child(node, 'txBody')) return ''
-  const room = roomInShape(box, child(node, 'spPr'))
-  return standingWords(node, room, box.rot, from, context, template.media)
-}
-
-/** From where the words of a shape have what they don't say themselves. */
-export function inheritanceOf(
-  node: Element,
-  context: PartContext,
-  above: Sheet['above'],
-): Inheritance & { shapes: Element[] } {
-  const place = placeholderOf(node)
-  const shapes = [node, ...(place ? inheritedFrom(place, above) : [])]
-  const kind = titleTypes.includes(place?.type ?? '')
-    ? 'title'
-    : place && !footTypes.includes(place.type)
-      ? 'body'
-      : 'other'
-  return {
-    shapes,
-    bodies: shapes.map(shape => child(shape, 'txBody', 'bodyPr')),
-    near: level => shapes.map(shape => child(shape, 'txBody', 'lstStyle', level)),
-    far: level => [child(context.textStyles, `${kind}Style`, level)],
-    color: colorChild(child(node, 'style', 'fontRef'), context.pal)?.c,
-  }
+  return standingWords(node, roomInShape(box, child(node, 'spPr')), box.rot, from, page.context, page.template.media)
 }
 
 /** Where an old chart or table stood, a new one will. */

@@ -3,10 +3,10 @@ import type { ChangedSlide, FittedSlide } from '../../../../shared/slides/jobs'
 import type { PageWords } from '../../../../shared/slides/template-pages'
 import { liesInside } from '../../layouts/pieces/geometry'
 import { linesIn } from '../../look/seen-words'
-import { mappingAround } from '../drawing/placement'
 import { attribute, child, children, descendants, rootOf, whole } from '../nodes'
 import { openSheet } from '../sheet'
-import { type DrawnSlide, inheritanceOf, wordsHtml } from './draw-page'
+import { type DrawnSlide, wordsHtml } from './draw-page'
+import { inheritanceOf } from './inherited'
 import { make } from './page-tree'
 import { lookOfRun } from './words'
 
@@ -20,7 +20,7 @@ export interface MeasuredWords extends Omit<PageWords, 'text'> {
 export function measureWords(shape: Element, page: DrawnSlide): MeasuredWords | undefined {
   const holder = document.createElement('div')
   holder.style.cssText = 'position:absolute;left:0;top:0;visibility:hidden'
-  holder.innerHTML = wordsHtml(shape, mappingAround(shape, page.context.k), page.context, page)
+  holder.innerHTML = wordsHtml(shape, page)
   document.body.append(holder)
   const outer = holder.firstElementChild as HTMLElement | null
   const inner = outer?.firstElementChild as HTMLElement | null
@@ -69,9 +69,10 @@ export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page:
 }
 
 /** Written as sizes: PowerPoint makes nothing smaller before somebody types there. */
-export function makeSmaller(shape: Element, scale: number, { context, above }: DrawnSlide): void {
+export function makeSmaller(shape: Element, scale: number, page: DrawnSlide): void {
   if (scale === 1) return
-  const from = inheritanceOf(shape, context, above)
+  const { context } = page
+  const from = inheritanceOf(shape, page)
   for (const run of descendants(shape, 'p').flatMap(one => children(one, 'r', 'fld', 'br'))) {
     const size = (scale * lookOfRun(run, from, context).size) / (12_700 * context.k)
     child(run, 'rPr')?.setAttribute('sz', `${100 * Math.floor(size)}`)

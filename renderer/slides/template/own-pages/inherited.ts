@@ -1,10 +1,12 @@
 import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
+import { colorChild } from '../drawing/colors'
 import { fillChild } from '../drawing/paint'
-import { child, children, firstOf, type Node, placeholderMark } from '../nodes'
-import { type Placeholder, placeholderOf } from '../placeholders'
+import { mappingAround, nodeBox } from '../drawing/placement'
+import { child, children, firstOf, type Node, type Placeholder, placeholderMark, placeholderOf } from '../nodes'
+import type { Sheet } from '../sheet'
 
 /** The places of the layout and of the master from which one on a slide inherits. */
-export function inheritedFrom({ type, idx }: Placeholder, above: Placeholder[][]): Element[] {
+function inheritedFrom({ type, idx }: Placeholder, above: Placeholder[][]): Element[] {
   const isTitle = titleTypes.includes(type)
   const isAtFoot = footTypes.includes(type)
   const kind = isAtFoot ? type : 'body'
@@ -14,6 +16,25 @@ export function inheritedFrom({ type, idx }: Placeholder, above: Placeholder[][]
     const alike = places.filter(one => (isTitle ? titleTypes.includes(one.type) : one.type === (i ? kind : type)))
     return (places.find(one => i === 0 && !isTitle && isSame(one)) ?? alike[0])?.sp ?? []
   })
+}
+
+/** From where a shape and its words have what they don't say themselves, and where it stands. */
+export function inheritanceOf(node: Element, { context, above }: Pick<Sheet, 'context' | 'above'>) {
+  const place = placeholderOf(node)
+  const shapes = [node, ...(place ? inheritedFrom(place, above) : [])]
+  const kind = titleTypes.includes(place?.type ?? '')
+    ? 'title'
+    : place && !footTypes.includes(place.type)
+      ? 'body'
+      : 'other'
+  return {
+    shapes,
+    box: firstOf(shapes, shape => nodeBox(shape, mappingAround(shape, context.k))),
+    bodies: shapes.map(shape => child(shape, 'txBody', 'bodyPr')),
+    near: (level: string) => shapes.map(shape => child(shape, 'txBody', 'lstStyle', level)),
+    far: (level: string) => [child(context.textStyles, `${kind}Style`, level)],
+    color: colorChild(child(node, 'style', 'fontRef'), context.pal)?.c,
+  }
 }
 
 const outlineOf = (settings: Node) => children(settings, 'prstGeom', 'custGeom')[0]

@@ -5,15 +5,14 @@ import { footTypes, titleTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
-import { areaOf, bottomOf, overlapOf, spanOf } from '../../layouts/pieces/geometry'
-import { frameBox, mappingAround, nodeBox } from '../drawing/placement'
+import { areaOf, areBeside, bottomOf, boxOf, overlapOf, spanOf } from '../../layouts/pieces/geometry'
+import { frameBox, mappingAround } from '../drawing/placement'
 import { linesIn } from '../drawing/text'
 import { isAtFoot, isOfTalk } from '../example-slide'
 import { layoutsOf } from '../layouts'
-import { attribute, child, descendants, firstOf, placeholderMark } from '../nodes'
-import { placeholderOf } from '../placeholders'
+import { attribute, child, descendants, placeholderMark, placeholderOf } from '../nodes'
 import { wordBox } from '../word-box'
-import { inheritedFrom } from './inherited'
+import { inheritanceOf } from './inherited'
 import { isDiagram, type OpenPage, openPage, shapesIn } from './page-tree'
 
 /** What new slides can be made of: the slides that people have drawn, and the layouts on which they only write. */
@@ -126,12 +125,10 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
   }
 }
 
-export function boxOfShape(shape: Element, { context, above }: OpenPage): Box | undefined {
-  const mapping = mappingAround(shape, context.k)
-  if (shape.localName === 'graphicFrame') return frameBox(shape, mapping)
-  const place = placeholderOf(shape)
-  const found = firstOf([shape, ...(place ? inheritedFrom(place, above) : [])], one => nodeBox(one, mapping))
-  return found && { x: found.x, y: found.y, w: found.w, h: found.h }
+function boxOfShape(shape: Element, page: OpenPage): Box | undefined {
+  if (shape.localName === 'graphicFrame') return frameBox(shape, mappingAround(shape, page.context.k))
+  const { box } = inheritanceOf(shape, page)
+  return box && boxOf(box)
 }
 
 /** How many letters a place has room for. As many as stand there now fit in any case. */
@@ -164,8 +161,9 @@ function inReadingOrder(places: FoundPlace[]): FoundPlace[] {
   }
   const foot = places.filter(({ isFoot }) => isFoot)
   const rows: FoundPlace[][][] = []
+  const wholeOf = (part: FoundPlace[]) => spanOf(part.map(({ box }) => box)) as Box
   for (const part of parts) {
-    const row = rows.find(row => row.some(one => areBeside(one, part)))
+    const row = rows.find(row => row.some(one => areBeside(wholeOf(one), wholeOf(part))))
     if (row) row.push(part)
     else rows.push([part])
   }
@@ -181,9 +179,4 @@ function isHeadOf({ box, size }: FoundPlace, below: FoundPlace): boolean {
   return (
     isOther && Math.abs(gap) < 30 && overlapOf({ ...box, y: 0, h: 1 }, { ...below.box, y: 0, h: 1 }).w > 0.5 * box.w
   )
-}
-
-function areBeside(one: FoundPlace[], other: FoundPlace[]): boolean {
-  const [a, b] = [one, other].map(part => spanOf(part.map(({ box }) => box)))
-  return !!a && !!b && overlapOf({ ...a, x: 0, w: 1 }, { ...b, x: 0, w: 1 }).h > 0.5 * Math.min(a.h, b.h)
 }

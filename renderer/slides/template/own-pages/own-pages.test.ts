@@ -108,9 +108,9 @@ test('new words look as most of the old ones in their place, and preview and fil
 })
 
 test('points look alike, whichever of the old ones were headings or stressed, and the lines of a text as the old ones did', () => {
-  const linesLike = (looks: string[], said: string[] | string) => {
+  const linesLike = (looks: string[], said: string[] | string, between = '</a:p><a:p>') => {
     const textOf = (look: string) => (look === '1' ? 'Old' : 'Old words')
-    const lines = looks.map(look => `<a:r><a:rPr b="${look}"/><a:t>${textOf(look)}</a:t></a:r>`).join('</a:p><a:p>')
+    const lines = looks.map(look => `<a:r><a:rPr b="${look}"/><a:t>${textOf(look)}</a:t></a:r>`).join(between)
     const list = words('', [40, 150, 800, 300]).replace(/<a:r>.*<\/a:r>/s, lines)
     const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), list]])
     const place = typeof said === 'string' ? { text: said } : { bullets: said }
@@ -122,4 +122,18 @@ test('points look alike, whichever of the old ones were headings or stressed, an
   expect(linesLike(['1', '0', '0'], ['Night', 'Owls', 'Bats', 'Moths'])).toBe('0000')
   // A blank line of its own takes the look of none.
   expect(linesLike(['1', '0', '1'], 'Night\n\nOwls')).toBe('100')
+  expect(linesLike(['1', '0'], 'Night\nOwls', '<a:br/>')).toBe('10')
+})
+
+test('the title of a page without words looks as most titles of the slides do', () => {
+  const [title, body] = [placeholder('title'), placeholder('body')]
+  const slides = ['1', '1', '0'].map(i => [
+    placeholder('title', undefined, 'Owls').replace('<a:r>', `<a:r><a:rPr i="${i}"/>`),
+    body,
+  ])
+  const template = templateWith(slides, { obj: [title, body], twoObj: [title, body, body] })
+  for (const [i, one] of template.layouts.entries()) one.xml = one.xml.replace('"Text"', `"Text ${i}"`)
+  const { xml, html } = fill(template, { design: 'Text 1', title: 'Bats' })
+  expect(xml).toMatch(/<a:defRPr[^>]* i="true"/)
+  expect(html).toMatch(/font-style:\s*italic[^>]*>Bats/)
 })

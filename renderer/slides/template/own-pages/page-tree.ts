@@ -73,9 +73,14 @@ const namespaces = {
   p: 'http://schemas.openxmlformats.org/presentationml/2006/main',
 }
 
-export function make(owner: Element, name: string, attributes: Record<string, string> = {}, ...inner: Element[]) {
+export function make(
+  owner: Element,
+  name: string,
+  attributes: Record<string, string | undefined> = {},
+  ...inner: Element[]
+) {
   const made = owner.ownerDocument.createElementNS(namespaces[name[0] as keyof typeof namespaces], name)
-  for (const [key, value] of Object.entries(attributes)) made.setAttribute(key, value)
+  for (const [key, value] of Object.entries(attributes)) if (value) made.setAttribute(key, value)
   made.append(...inner)
   return made
 }
@@ -85,12 +90,8 @@ function emptyPlaces(places: DrawnSlide['above'][number]): Element | undefined {
   const owner = places[0]?.sp
   if (!owner) return undefined
   const shapes = places.map(({ sp, type, idx }, i) => {
-    const mark = make(owner, 'p:ph')
-    const old = placeholderMark(sp)
-    for (const name of ['type', 'idx', 'sz', 'orient']) {
-      const said = attribute(old, name)
-      if (said) mark.setAttribute(name, said)
-    }
+    const said = ['type', 'idx', 'sz', 'orient'].map(name => [name, attribute(placeholderMark(sp), name)])
+    const mark = make(owner, 'p:ph', Object.fromEntries(said))
     const name = attribute(child(sp, 'nvSpPr', 'cNvPr'), 'name') ?? ''
     const fixed = make(owner, 'p:cNvSpPr', {}, make(owner, 'a:spLocks', { noGrp: '1' }))
     const about = make(owner, 'p:nvSpPr', {}, make(owner, 'p:cNvPr', { id: `${i + 2}`, name }), fixed)

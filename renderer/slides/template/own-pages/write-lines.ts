@@ -4,9 +4,11 @@ import type { TextRun } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import { bottomOf } from '../../layouts/pieces/geometry'
 import { longestOf } from '../drawing/text'
+import { looksOn } from '../example-frames'
+import { examplesOf } from '../example-slide'
 import { child, children, whole } from '../nodes'
-import { inheritanceOf } from './draw-page'
 import { type MeasuredWords, measureWords } from './fit-words'
+import { inheritanceOf } from './inherited'
 import { make, type OpenPage } from './page-tree'
 import { lookOfRun } from './words'
 
@@ -36,11 +38,12 @@ export function writeLines(shape: Element, entries: readonly BulletItem[]): bool
   // Empty lines above the words hold them in their place.
   const spent = old.slice(Math.max(0, old.findIndex(hasWords)))
   const models = spent.some(hasWords) ? spent.filter(hasWords) : spent
+  const lines = models.flatMap(linesApart).filter(hasWords)
   const top = Math.min(...models.map(levelOf))
   const looks = [0, 1].map(level => usualOf(models.filter(one => levelOf(one) > top === level > 0)))
   let written = 0
   const paragraphs = linesOf(entries).flatMap(({ text, level }) => {
-    const own = (entries.length === 1 && level === 0 && models[written]) || looks[level]
+    const own = (entries.length === 1 && level === 0 && lines[written]) || looks[level]
     if (text.trim()) written++
     const model = own ?? looks[0]
     return model ? paragraphLike(model, text, own ? undefined : top + level) : []
@@ -51,18 +54,44 @@ export function writeLines(shape: Element, entries: readonly BulletItem[]): bool
   return points > 1 && entries.length >= points && spent.findLastIndex(hasWords) >= models.length
 }
 
-/** They go as far down as the old ones did, unless these ran off the page. */
-export function spreadPoints(shape: Element, old: MeasuredWords | undefined, page: OpenPage): void {
-  const { context, above } = page
+/** Some files have the look of their titles only on their slides. An empty one gets that of most. */
+export function asMostTitles(shape: Element, { template, context }: OpenPage): void {
+  const { size, color, bold, italic, caps, align, typeface } = looksOn(examplesOf(template)).title
+  const look = make(shape, 'a:defRPr', {
+    sz: size ? `${Math.round(size / (127 * context.k))}` : undefined,
+    b: bold?.toString(),
+    i: italic?.toString(),
+    cap: caps === true ? 'all' : caps || undefined,
+  })
+  if (color) look.append(make(shape, 'a:solidFill', {}, make(shape, 'a:srgbClr', { val: color.slice(1) })))
+  if (typeface) look.append(make(shape, 'a:latin', { typeface }))
+  const algn = align && { l: 'l', c: 'ctr', r: 'r' }[align]
+  child(shape, 'txBody', 'lstStyle')?.append(make(shape, 'a:lvl1pPr', { algn }, look))
+}
+
+/** A line that was broken by hand may look unlike the one before. */
+function linesApart(paragraph: Element): Element[] {
+  const lines: Element[][] = [[]]
+  for (const one of children(paragraph)) {
+    if (one.localName === 'br') lines.push([...children(paragraph, 'pPr')])
+    else lines.at(-1)?.push(one)
+  }
+  return lines.map(parts => make(paragraph, 'a:p', {}, ...parts.map(one => one.cloneNode(true) as Element)))
+}
+
+/** They go as far down as the old ones did, unless these ran off the page or nothing holds them there. */
+export function spreadPoints(shape: Element, old: MeasuredWords | undefined, page: OpenPage, isHeld: boolean): void {
+  const { context } = page
   const endOf = (words?: MeasuredWords) => Math.max(0, ...(words?.lines ?? []).map(({ box }) => bottomOf(box)))
   const free = endOf(old) - endOf(measureWords(shape, page))
   if (free <= 0 || endOf(old) > context.page.h) return
-  const from = inheritanceOf(shape, context, above)
+  const from = inheritanceOf(shape, page)
   const said = children(child(shape, 'txBody'), 'p').filter(hasWords)
   const [, ...others] = said.filter(one => levelOf(one) === Math.min(...said.map(levelOf)))
   for (const point of others) {
-    const { before } = lookOfRun(children(point, 'r')[0] as Element, from, context)
-    const val = `${Math.round((before + free / others.length) / (127 * context.k))}`
+    const { before, size } = lookOfRun(children(point, 'r')[0] as Element, from, context)
+    const more = Math.min(free / others.length, isHeld ? free : 1.8 * size)
+    const val = `${Math.round((before + more) / (127 * context.k))}`
     const settings = child(point, 'pPr') ?? make(point, 'a:pPr')
     child(settings, 'spcBef')?.remove()
     const space = make(point, 'a:spcBef', {}, make(point, 'a:spcPts', { val }))
@@ -72,8 +101,9 @@ export function spreadPoints(shape: Element, old: MeasuredWords | undefined, pag
 }
 
 /** Without a mark before them, lines that hang look broken. */
-export function alignLines(shape: Element, { context, above }: OpenPage): void {
-  const from = inheritanceOf(shape, context, above)
+export function alignLines(shape: Element, page: OpenPage): void {
+  const { context } = page
+  const from = inheritanceOf(shape, page)
   for (const paragraph of children(child(shape, 'txBody'), 'p')) {
     const [run] = children(paragraph, 'r')
     if (!run || paragraph.textContent?.includes('\t')) continue
