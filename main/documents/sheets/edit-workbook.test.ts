@@ -142,7 +142,7 @@ test('a number that is kept as text among numbers is told to be, and becomes one
 
 test('dates that are kept as text are told and sorted as dates, and a written one looks like those around it', async () => {
   const styles =
-    '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="dd/mm/yyyy"/></numFmts><cellXfs><xf/><xf numFmtId="164"/><xf numFmtId="49"/></cellXfs></styleSheet>'
+    '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="DD/MM/YYYY"/></numFmts><cellXfs><xf/><xf numFmtId="164"/><xf numFmtId="49"/></cellXfs></styleSheet>'
   const cell = (value: string | number) =>
     typeof value === 'number'
       ? `<c s="${value > 40_000 ? 1 : 0}"><v>${value}</v></c>`
@@ -397,17 +397,21 @@ test('a row is found by what else it holds once its results are no longer what w
 
 test('a change is shown with the results that the file then holds', async () => {
   const space = new Workspace()
-  const content = 'Item,Price,Sum,Due\nPan,10,=B2*2,=DATE(2026,12,B2)\nPot,12,=B3*2,=DATE(2026,12,B3)'
+  const content =
+    'Item,Price,Sum,Due\nPan,10,=B2*2,=DATE(2026,12,B2)\nPot,12,=B3*2,=DATE(2026,12,B3)\n\nAll,,=SUM(C2:C3)'
   await space.run('write_file', { path: 'a.xlsx', content: `D {format: d.m.yyyy}\n${content}` })
   space.context.extract = async path => xlsxText(readFileSync(path))
   const added = async (old_string: string, new_string: string) => {
     const { meta } = await space.run('edit_file', { path: 'a.xlsx', old_string, new_string })
-    return meta?.diff?.flatMap(({ t, s }: { t: string; s: string }) => (t === '+' ? s : []))
+    return meta?.diff?.flatMap(({ t, s }: { t: string; s: string }) =>
+      t === '+' || (t === ' ' && s.startsWith('All')) ? s : [],
+    )
   }
-  expect(await added('Pan\t10', 'Pan\t11')).toEqual(['Pan\t11\t22\t2026-12-11'])
+  expect(await added('Pan\t10', 'Pan\t11')).toEqual(['Pan\t11\t22\t2026-12-11', 'All\t\t46\t'])
   expect(await added('Pot\t12', 'Cup\t5\nCup\t=B2-4\nPot\t12')).toEqual([
     'Cup\t5\t10\t2026-12-05',
     'Cup\t=B2-4\t14\t2026-12-07',
+    'All\t\t70\t',
   ])
 })
 
@@ -436,7 +440,8 @@ test('the colour rules of a file are told, and are changed and taken away by the
   const { edit, part, path } = await cashBook()
   await edit('Out\t-2', 'In\t1\nOut\t-2')
   const told = 'B2:B6 if B2<0 {color: #FF0000}'
-  expect(await toldBesideText(readFileSync(path))).toContain(`Cash: \`${told}\``)
+  const toldLines = await toldBesideText(readFileSync(path))
+  for (const line of [told, 'A2:A6 {list: In,Out}']) expect(toldLines).toContain(`Cash: \`${line}\``)
   await edit(told, 'B2:B6 if B2<-2 {color: blue}\nA2:B6 if $B2>5 {bold}')
   const rules = () => [...part('xl/worksheets/sheet1.xml').matchAll(/sqref="([^"]*)"><cfRule[^/]*<formula>([^<]*)/g)]
   expect(rules().map(([, ...rule]) => rule.join(' '))).toEqual(['B2:B6 B2&lt;-2', 'A2:B6 $B2&gt;5'])
@@ -651,13 +656,14 @@ test('the labels of a chart may stand apart from its values, and titles may be f
   const make = (data: string) =>
     space.run('write_file', {
       path: 'a.xlsx',
-      content: `chart {data: ${data}}\nShop,Rent,="Sum "&2026\nNorth,1,7\nSouth,2,8\n`,
+      content: `chart {data: ${data}}\nShop,Rent,="Sum "&2026\nNorth,1,70%\nSouth,2,80%\n`,
     })
   for (const data of ['A1:A3,C1:C3', 'Sheet1!A1:A3, Sheet1!C1:C3']) {
     expect((await make(data)).text).not.toContain('no labels')
     const chart = strFromU8(unzipSync(readFileSync(space.path('a.xlsx')))['xl/charts/chart1.xml'] ?? new Uint8Array())
     const told = [...chart.matchAll(/<c:f>.*?!(.*?)<|<c:v>(.*?)</g)].map(([, cells, value]) => cells ?? value)
-    expect(told.join(' ')).toBe('$C$1 Sum 2026 $A$2:$A$3 North South $C$2:$C$3 7 8')
+    expect(told.join(' ')).toBe('$C$1 Sum 2026 $A$2:$A$3 North South $C$2:$C$3 0.7 0.8')
+    expect(chart).toMatch(/<c:min val="0"\/>.*formatCode="0%"/)
   }
   expect((await make('C1:C3')).text).toContain('no labels')
   for (const data of ['A1:A3,C1:C2', 'Sheet1!A1:A3,Other!C1:C3']) expect((await make(data)).ok).toBe(false)

@@ -39,7 +39,7 @@ interface KnownTable extends Table {
 export class WorkbookText {
   /** The sheets that the new text has changed or added. */
   readonly changed: Sheet[] = []
-  /** Lines of the new text, each with how it is read now that its formulas are reckoned: one for every row that has it. */
+  /** Lines of a comparison, each with how it is read now that its formulas are reckoned: one for every row that has it. */
   readonly renewed = new Map<string, string[]>()
 
   /** Once it is known, as the file has places for empty rows from then on. */
@@ -169,7 +169,7 @@ export class WorkbookText {
     for (const [row, line] of written) {
       const same = this.renewed.get(line) ?? []
       this.renewed.set(line, same)
-      same.push(withResults(line, row, book))
+      same.push(withResults(line.slice(1), row, book))
     }
     if (unwritten.size > 0) book.notes.push(...noteOnFormulas(unwritten, book))
     for (const sheet of book.sheets) {

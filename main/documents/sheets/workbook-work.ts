@@ -12,7 +12,7 @@ export interface WorkbookDone {
   note: string
   /** How it will look. */
   page: string
-  /** How lines of its new text are read once their formulas are reckoned. */
+  /** How lines of a comparison, each behind its sign, are read once their formulas are reckoned. */
   renewed: Map<string, string[]>
 }
 

@@ -1,6 +1,6 @@
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
 import { type Area, areaOf, columnName } from '../../../../shared/sheets/formula'
-import { type Cell, isTextCell, storedText } from '../sheet-xml'
+import { type Cell, isTextCell, storedText, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 
 /** The cells that a chart shows: each column is a series. A head names them, the first column what each value is of. */
@@ -39,6 +39,17 @@ export class ChartCells {
   /** How many values each series has. */
   get length(): number {
     return this.area.bottom - this.top + 1
+  }
+
+  /** As the first value looks. */
+  get format(): string {
+    const cell = this.cells.get(`${this.series[0]} ${this.top}`)
+    return cell ? this.book.styles.formatOf(styleOf(cell)) : 'General'
+  }
+
+  get isAboveZero(): boolean {
+    const rows = Array.from({ length: this.length }, (_, i) => this.top + i)
+    return this.series.every(column => rows.every(row => !(Number(this.textAt(column, row)) < 0)))
   }
 
   titleOf(column: number): string {

@@ -83,7 +83,7 @@ export function chartXml(rule: ChartRule, cells: ChartCells): string {
       'c:chart',
       title && titleXml(title),
       el('c:autoTitleDeleted', { val: title ? 0 : 1 }),
-      wrap('c:plotArea', '<c:layout/>', seriesXml(rule, cells), type !== 'pie' && axesXml(type)),
+      wrap('c:plotArea', '<c:layout/>', seriesXml(rule, cells), type !== 'pie' && axesXml(type, cells)),
       hasLegend && '<c:legend><c:legendPos val="b"/><c:overlay val="0"/></c:legend>',
       '<c:plotVisOnly val="1"/><c:dispBlanksAs val="gap"/>',
     ),
@@ -122,13 +122,14 @@ const grid =
   '<c:majorGridlines><c:spPr><a:ln w="9525"><a:solidFill><a:srgbClr val="D9D9D9"/></a:solidFill></a:ln></c:spPr></c:majorGridlines>'
 
 /** The first has the names, or the numbers across. Bars lie: their names stand at the left, the first one on top. */
-function axesXml(type: ChartType): string {
+function axesXml(type: ChartType, { format, isAboveZero }: ChartCells): string {
   const isLying = type === 'bar'
   const names = { way: isLying ? 'maxMin' : 'minMax', place: isLying ? 'l' : 'b', crosses: 'autoZero' }
   const values = { way: 'minMax', place: isLying ? 'b' : 'l', crosses: isLying ? 'max' : 'autoZero' }
+  const min = /column|bar|area/.test(type) && isAboveZero ? 0 : undefined // a bar twice as long means twice as much
   return (
     wrap(type === 'scatter' ? 'c:valAx' : 'c:catAx', axisXml({ id: 1, other: 2, ...names })) +
-    wrap('c:valAx', axisXml({ id: 2, other: 1, ...values, lines: grid }))
+    wrap('c:valAx', axisXml({ id: 2, other: 1, ...values, lines: grid, format, min }))
   )
 }
 
@@ -140,12 +141,16 @@ interface Axis {
   place: string
   crosses: string
   lines?: string
+  format?: string
+  min?: number | undefined
 }
 
-const axisXml = ({ id, other, way, place, crosses, lines = '' }: Axis) =>
+const axisXml = ({ id, other, way, place, crosses, lines = '', format, min }: Axis) =>
   [
-    `<c:axId val="${id}"/><c:scaling><c:orientation val="${way}"/></c:scaling><c:delete val="0"/>`,
-    `<c:axPos val="${place}"/>${lines}<c:numFmt formatCode="General" sourceLinked="1"/>`,
+    el('c:axId', { val: id }),
+    wrap('c:scaling', el('c:orientation', { val: way }), min !== undefined && el('c:min', { val: min })),
+    `<c:delete val="0"/><c:axPos val="${place}"/>${lines}`,
+    el('c:numFmt', { formatCode: format ?? 'General', sourceLinked: format ? 0 : 1 }),
     '<c:majorTickMark val="none"/><c:minorTickMark val="none"/><c:tickLblPos val="low"/>',
     `<c:crossAx val="${other}"/><c:crosses val="${crosses}"/>`,
   ].join('')

@@ -144,7 +144,8 @@ export class Styles {
   formatOf(style: number): string {
     const id = attributeOf(/^<xf([^<>]*?)\/?>/.exec(this.items('cellXfs')[style] ?? '')?.[1] ?? '', 'numFmtId') ?? '0'
     const own = this.items('numFmts').find(item => attributeOf(item.slice(7), 'numFmtId') === id)
-    return own ? (attributeOf(own.slice(7), 'formatCode') ?? '') : (usualFormats[id] ?? 'General')
+    const code = own ? (attributeOf(own.slice(7), 'formatCode') ?? '') : (usualFormats[id] ?? 'General')
+    return /^[dmy\W\d]+$/i.test(code) ? code.toLowerCase() : code // LibreOffice writes DD/MM/YYYY
   }
 
   private formatPlace(code: string): number {

@@ -1,11 +1,13 @@
 import { ellipsize } from '../../../../shared/basics/values'
+import { elementPattern } from '../../../../shared/office/write-xml'
+import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
 import { columnName } from '../../../../shared/sheets/formula'
 import { formatNumber } from '../../../../shared/sheets/number-format'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
 import { looksLikeDate } from '../../../../shared/sheets/sheet-text'
 import { colorRules } from '../arrange/color-rules'
 import { toldComments } from '../comments'
-import { type Cell, isNumberCell, isTextCell, storedText, styleOf } from '../sheet-xml'
+import { type Cell, isNumberCell, isTextCell, type SheetXml, storedText, styleOf } from '../sheet-xml'
 import { WorkbookFile } from '../workbook-file'
 import { formulaOf } from './cell-formulas'
 import { renewResults } from './results'
@@ -51,7 +53,21 @@ export async function toldBesideText(bytes: Uint8Array): Promise<string> {
     return lines.length > 0 ? `${sheet.name}: ${lines.map(line => `\`${line}\``).join(', ')}` : []
   })
   const told = rules.length > 0 && `Colour rules, which edit_file can change: ${rules.join('; ')}`
-  return [await toldComments(book), told, await toldFormulas([bytes])].filter(Boolean).join('. ')
+  const lists = book.sheets.flatMap(({ name, xml }) => listsIn(xml).map(list => `${name}: \`${list}\``))
+  const offered = lists.length > 0 && `Cells with a list to choose from: ${lists.slice(0, mostTold).join('; ')}`
+  return [await toldComments(book), told, offered, await toldFormulas([bytes])].filter(Boolean).join('. ')
+}
+
+/** Excel writes those with choices on another sheet elsewhere. */
+function listsIn(xml: SheetXml): string[] {
+  const rules = [xml.element('dataValidations'), xml.element('extLst')?.replaceAll('x14:', '')].join('')
+  return [...rules.matchAll(elementPattern('dataValidation'))].flatMap(([rule, , attributes = '']) => {
+    if (attributeOf(attributes, 'type') !== 'list') return []
+    const cells = attributeOf(attributes, 'sqref') ?? /<xm:sqref>([^<]*)/.exec(rule)?.[1] ?? ''
+    const from = decodeEntities(/<formula1>(?:<xm:f>)?([^<]*)/.exec(rule)?.[1] ?? '')
+    const choices = /^"(.*)"$/s.exec(from)?.[1]?.replaceAll('""', '"') ?? `=${from}`
+    return `${cells.trim().replace(/\s+/g, ', ')} {list: ${choices}}`
+  })
 }
 
 async function bookIn(bytes: Uint8Array): Promise<WorkbookFile | null> {

@@ -19,7 +19,8 @@ import { sortRows } from './sort-rows'
 
 /**
  * Has a sheet say what its new lines do. Answers the cells that others may hang on; null where nothing has changed.
- * `unwritten` gets what was meant for cells that keep their formulas, and `lines` those beside the rows.
+ * `unwritten` gets what was meant for cells that keep their formulas, and `lines` those beside the rows,
+ * with the sign that they have in a comparison.
  */
 export async function rewriteRows(
   book: WorkbookFile,
@@ -258,7 +259,8 @@ export class RowWriter {
 
   /** A formula only makes place for another one. */
   change(row: Row, before: readonly string[], after: readonly string[]): void {
-    this.lines.set(row, after.join('\t'))
+    const line = after.join('\t')
+    this.lines.set(row, `${line === before.join('\t') ? ' ' : '+'}${line}`)
     for (let column = 0; column < Math.max(before.length, after.length); column++) {
       const [old, text] = [before[column], after[column]].map(cell => (cell ?? '').replace(/^~~([\s\S]*)~~$/, '$1'))
       if (text === undefined || text === old) continue

@@ -107,7 +107,7 @@ async function editWorkbook(edit: OfficeEdit, file: Buffer): Promise<EditedFile 
     ...change,
     bytes,
     hash: contentHashOf(bytes),
-    diff: change.diff.map(({ t, s }) => ({ t, s: withPlainName((t === '+' && renewed.get(s)?.shift()) || s) })),
+    diff: change.diff.map(({ t, s }) => ({ t, s: withPlainName(renewed.get(t + s)?.shift() ?? s) })),
     words: wordsIn(path, after),
     note,
     page: { html: page, path },
