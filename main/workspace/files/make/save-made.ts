@@ -33,7 +33,7 @@ export async function saveMade(
     (await undoneVersion(file, context)) ??
     (await fileAt(file, context)) ??
     fileInside(file, outer => context.fileOfChat(outer))
-  const made = await read(id)
+  const made: ChatFile | null = await read(id)
   const detail = translate('内容来自 {0}', made?.name ?? id) // the user knows no "d2"
   const texts = { detail, done: translate('已把 {0} 保存到 {1}', id, path) }
   const order: Order = { id, path, wanted: extname(path).toLowerCase(), args, read, texts, context }
