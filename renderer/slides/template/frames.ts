@@ -21,9 +21,11 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const title = content.title && { ...content.title, ...usual.title }
   // Some have the number in the place for the day.
   const date = examples.content?.feet.find(({ ph, text }) => ph === 'dt' && !/^\d+$/.test(text))?.box
+  // The look that its slides have of their own would be missing on its layouts.
+  const isDrawn = !!content.copy?.xml
   // What looks like any other page is none of these.
   const isSpecial = ({ looks, background, layout, isTorn }: ExampleSlide) =>
-    !isTorn && !isLabelled(layout) && (looks.length > 0 || !!background || layout.part !== content.part)
+    (isDrawn || !isTorn) && !isLabelled(layout) && (looks.length > 0 || !!background || layout.part !== content.part)
   const special = (role: 'cover' | 'section' | 'end') =>
     examples[role] && isSpecial(examples[role]) ? pageFrame(examples[role], role, content.body?.size ?? 20) : undefined
   // Another master may have layouts for another look.
@@ -33,8 +35,6 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   // A layout for sections that no slide uses is what some program came with.
   const isUsed = slides.length === 0 || slides.some(({ layout, places }) => places.title && layout === sisters.section)
   const faces = (ofTheme: TemplateFaces, latin = ofTheme.latin) => ({ ...ofTheme, latin })
-  // The look that its slides have of their own would be missing on its layouts.
-  const isDrawn = !!content.copy?.xml
   // The master's place for the number may lie under a logo that only slides without one have.
   const isLogo = (one: SlideElement) => one.t === 'image' && one.w < context.page.w / 5
   const isHidden = content.under.some(

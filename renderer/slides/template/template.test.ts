@@ -164,10 +164,14 @@ describe('example slides', () => {
 
   test('words that stood beside a portrait are no cover without it', () => {
     const layouts = { ...plain, title: [placeholder('ctrTitle', [100, 200, 760, 80])] }
-    const coverWith = (...shapes: string[]) =>
-      framesOf(design('m', layouts), [{ ...cover, shapes: [...cover.shapes, ...shapes] }]).cover
-    expect(coverWith(picture('portrait', [600, 320, 60, 80]))).toMatchObject({ part: 'm/title' })
-    expect(coverWith(picture('portrait', [600, 400, 60, 80]))).toMatchObject({ part: 'm/obj' })
+    const coverWith = (y: number, ...others: { shapes: string[] }[]) => {
+      const shapes = [...cover.shapes, picture('portrait', [600, y, 60, 80])]
+      return framesOf(design('m', layouts), [{ ...cover, shapes }, ...others]).cover
+    }
+    expect(coverWith(320)).toMatchObject({ part: 'm/title' })
+    expect(coverWith(400)).toMatchObject({ part: 'm/obj' })
+    // Where the slides have their look of their own, the layouts lack it.
+    expect(coverWith(320, page, page)).toMatchObject({ copy: { slide: 'slide1' } })
   })
 
   test('of a diagram, nothing stands on new pages', () => {
