@@ -1,6 +1,14 @@
 /** What is done with the contents of files. Nobody knows who made them, so that all of it runs in a thread. */
 
-import { acceptedWord, doWorkbookWork, toldBesideText, toldCharts, toldFormulas, wordBytes } from '../documents'
+import {
+  acceptedWord,
+  doWorkbookWork,
+  toldBesideText,
+  toldCharts,
+  toldFormulas,
+  toldRevisions,
+  wordBytes,
+} from '../documents'
 import { workOn } from '../shell/work-on'
 import { checkJsonText } from './checks/check-json'
 import { scriptForm } from './checks/script-form'
@@ -27,6 +35,7 @@ const works = {
   searchText,
   toldBesideText,
   toldCharts,
+  toldRevisions,
   toldFormulas,
   withoutEdit,
   wordBytes,

@@ -661,6 +661,7 @@ test('in a Chinese sentence only what is new changes, and the words around it ke
     '<w:p><w:r><w:t>货到后</w:t></w:r><w:r><w:rPr><w:b/></w:rPr><w:t>30</w:t></w:r><w:r><w:t>日内付清。</w:t></w:r></w:p>'
   const space = new Workspace({ 'a.docx': wordFile(written), 'b.docx': wordFile(written) })
   const edit = { old_string: '货到后30日内付清。', new_string: '货到后45日内付清。' }
+  space.context.extract = async path => docxText(readFileSync(path))
   await space.run('edit_file', { ...edit, path: 'a.docx' })
   await space.run('edit_file', { ...edit, path: 'b.docx', track: true })
   const texts = (name: string) =>
@@ -670,6 +671,10 @@ test('in a Chinese sentence only what is new changes, and the words around it ke
     )
   expect(texts('a.docx')).toEqual(['货到后', '45', '日内付清。'])
   expect(texts('b.docx')).toEqual(['货到后', '30', '45', '日内付清。'])
+  const read = async (name: string) => (await space.run('read_file', { path: name })).text
+  expect(await read('b.docx')).toContain('Changes by Tavrin')
+  expect(await read('b.docx')).toContain('"货到后[-30-]{+45+}日内付清。"')
+  expect(await read('a.docx')).not.toContain('Changes by')
 })
 
 test('a file with changes and comments of others becomes clean', async () => {

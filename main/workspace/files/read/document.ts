@@ -1,4 +1,5 @@
 import { extname } from 'node:path'
+import { lookUp } from '../../../../shared/basics/look-up'
 import { wordsIn } from '../../../../shared/basics/word-count'
 import { type FileKind, fileKind } from '../../../../shared/formats/file-kinds'
 import { noteOnTextNumbers } from '../../../../shared/sheets/sheet-text'
@@ -47,11 +48,14 @@ async function printOf({ path, context }: FileToRead) {
   return printFile(path, { bytes, ext: extname(path).slice(1).toLowerCase() }, '.pdf', context)
 }
 
+/** What tells of a file's contents beside its text. */
+const besideText = { docx: 'toldRevisions', xlsx: 'toldBesideText', pptx: 'toldCharts' } as const
+
 async function withRules(part: ToolResult, { path, context }: FileToRead): Promise<ToolResult> {
   const kind = fileKind(path)
-  if (kind !== 'xlsx' && kind !== 'pptx') return part
-  const bytes = await readForModel(path, context, largestText)
-  const beside = await workOnFile(kind === 'xlsx' ? 'toldBesideText' : 'toldCharts', bytes, context.signal)
+  const work = kind && lookUp(besideText, kind)
+  if (!work) return part
+  const beside = await workOnFile(work, await readForModel(path, context, largestText), context.signal)
   const told = [kind === 'xlsx' && noteOnTextNumbers(part.text), beside].filter(Boolean).join('. ')
   return told ? { ...part, text: part.text.replace('\n\n', () => `\n[${told}]\n\n`) } : part
 }
