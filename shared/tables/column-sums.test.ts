@@ -55,6 +55,12 @@ test.each<[string, string, string, ...string[]]>([
   ['numbered.csv', 'Pos,Item,Amount\n1,Oak,500\n2,Ash,20\n3,Oak,7', 'oak', 'numbered.csv 2: Amount 507'],
   ['two.csv', 'Item;Kind;Amount\nOak;A;500\nOak;B;20\nOak;A;7', 'oak;a', 'two.csv 2: Amount 507'],
   ['unclear.csv', 'a,1\nb,2\nc,3', ''],
+  [
+    'gifts.csv',
+    'Envelope,Fund,Amount\n01031,Offertory,$50.00\n10034,Offertory,($25.00)\n01055,Roof (2),$ (1.50)',
+    '',
+    'gifts.csv 3: Amount 23.50',
+  ],
   ['words.csv', 'a,b\n1,2\n3,n/a\n5,n/a', 'n/a', 'words.csv 2: a 8'],
   ['notes.txt', 'a,b\n1,2\n3,4', ''],
   ['empty.csv', '', ''],

@@ -72,7 +72,7 @@ function sumsOf({ name, rows: table, separator, styles }: Table, query: string):
 const isCount = (numbers: number[]) => numbers.every((number, i) => number === (numbers[0] ?? 0) + i)
 
 /** Years, dates and the numbers of accounts and phones are no amounts. A sum too many does less harm than one too few. */
-const isName = (cell: string) => /^(?:(?:19|20)\d\d(?:\d{4})?|[+0]\d{5,}|\d{10,})$/.test(cell)
+const isName = (cell: string) => /^(?:(?:19|20)\d\d(?:\d{4})?|\+\d{5,}|\d{10,})$/.test(cell)
 
 const totals = [
   '(?:grand |sub-?|sous-)?totals?|sum|all|year|averages?|mean|.{0,4}[合总小共]计|平均(?:值|数)?',

@@ -12,10 +12,10 @@ export const currency = String.raw`(?:(?:US|HK|NT|R)?\$|[£€¥₹₩₽元]|kr
 
 const chineseUnits: Record<string, number> = { 万: 1e4, 亿: 1e8 }
 
-/** "£1,234.50" → "1234.50", "1.2万元" → "12000". */
+/** "£1,234.50" → "1234.50", "1.2万元" → "12000". Null for numbers of accounts, members and telephones, too. */
 export function plainNumber(cell: string, style: NumberStyle): string | null {
   // A table may have a million cells: most are words, or plain already.
-  if (!/[\d０-９]/.test(cell) || /[a-z]{4}/i.test(cell)) return null
+  if (!/[\d０-９]/.test(cell) || /[a-z]{4}|^0\d|^\d{16}/i.test(cell)) return null
   if (/^-?\d+$/.test(cell) || (!style.endsWith('commas') && /^-?\d+\.\d+$/.test(cell))) return cell
   const text = cell.trim().normalize('NFKC') // Chinese input methods also type wide digits
   const [, amount = '', unit = ''] = /^(.*\d)\s*([万亿])元?$/.exec(text) ?? []
@@ -34,9 +34,9 @@ const germanAmount = /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/
 
 const beside = new RegExp(`^([-+−]?)\\s*${currency}\\s*|\\s*${currency}$`, 'g')
 
-/** Accounts write what is taken off as "55,35-", too. */
+/** Accounts write what is taken off as "55,35-" or "($55.35)", too. A bare "(3)" counts something. */
 const withoutSigns = (text: string) =>
-  withoutGaps(text)
+  withoutGaps(text.replace(/^(?=.*[^\d()])(\D*)\((.*)\)$/, '-$1$2'))
     .replace(beside, '$1')
     .replace('−', '-')
     .replace(/^(\d[\d.,]*[.,]\d\d)-$/, '-$1')

@@ -192,9 +192,8 @@ function cellsOf({ rows, styles, isText }: Source): Cell[][] {
   return rows.map(row => row.map((cell, column) => cellOf(cell.trim(), styles?.[column] ?? 'either')))
 }
 
-/** Numbers of accounts and telephones stay as they are written. */
 function cellOf(text: string, style: NumberStyle): Cell {
-  const number = /^0\d|\d{16}/.test(text) ? null : plainNumber(text, style)
+  const number = plainNumber(text, style)
   return number === null ? text || null : Number(number)
 }
 

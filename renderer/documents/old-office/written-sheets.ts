@@ -14,8 +14,7 @@ export function writtenSheets(text: string, budget: TextBudget): Sheet[] {
   const { rows, separator } = /^\s*</.test(text) ? { rows: rowsOfPage(text), separator: '\t' } : separatedRows(text)
   if (!rows.some(row => row.length > 1)) return []
   const styles = numberStyles(rows, separator)
-  const stored = (cell: string, column: number) =>
-    (/^0\d|\d{16}/.test(cell) ? null : plainNumber(cell, styles[column] ?? 'either')) ?? cell
+  const stored = (cell: string, column: number) => plainNumber(cell, styles[column] ?? 'either') ?? cell
   return [
     sheetOf(
       'Sheet1',
