@@ -57,9 +57,9 @@ test.each<[string, string, string, ...string[]]>([
   ['unclear.csv', 'a,1\nb,2\nc,3', ''],
   [
     'gifts.csv',
-    'Envelope,Fund,Amount\n01031,Offertory,$50.00\n10034,Offertory,($25.00)\n01055,Roof (2),$ (1.50)',
+    'Envelope,Fund,Amount\n01031,Offertory,$50.00\n10034,Offertory,($25.00)\n01055,Roof (2),$ (1.50)\n01031,Offertory,$23.50',
     '',
-    'gifts.csv 3: Amount 23.50',
+    'gifts.csv 4: Amount 47.00',
   ],
   ['words.csv', 'a,b\n1,2\n3,n/a\n5,n/a', 'n/a', 'words.csv 2: a 8'],
   ['notes.txt', 'a,b\n1,2\n3,4', ''],

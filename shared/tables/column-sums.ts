@@ -85,14 +85,18 @@ export const isTotal = (row: readonly string[]) => total.test(row.find(cell => c
 
 const endsTable = (row: readonly string[]) => isTotal(row) || row.every(cell => !cell.trim())
 
-/** Whether the amounts of a row are the sums of those above it, be it a total of any name or chance. */
+/**
+ * Whether the amounts of a row are the sums of those above it, be it a total of any name or chance. What has a date or a
+ * customer besides its name is none.
+ */
 function holdsSums(rows: readonly string[][], read: ReadNumber): boolean {
   const above: number[] = []
   return rows.some((row, i) => {
     const amounts = row.map((cell, column) => Number(read(cell, column) ?? 0))
     // Each amount may have been rounded to cents by itself.
     const isSum = (amount: number, column: number) => !amount || Math.abs(amount - (above[column] ?? 0)) < i * 0.005
-    const areSums = i > 1 && amounts.some(Boolean) && amounts.every(isSum)
+    const isNamedOnce = row.filter((cell, column) => cell.trim() && read(cell, column) === null).length < 2
+    const areSums = i > 1 && isNamedOnce && amounts.some(Boolean) && amounts.every(isSum)
     for (const [column, amount] of amounts.entries()) above[column] = (above[column] ?? 0) + amount
     return areSums
   })
