@@ -89,7 +89,8 @@ async function editSlides(edit: OfficeEdit, file: Buffer, ask: Ask): Promise<Edi
   if (order) refuseStyle(order.s, 'plain words, which look like those beside them')
   const text = decodeTextBytes(change.bytes)
   const made = await contentOf(await slides.rewrite(text, slide => ask(slide) as Promise<FittedSlide | undefined>))
-  return { ...change, ...made, words: wordsIn(edit.path, text), grown: slides.grown }
+  const diff = change.diff.map(({ t, s }) => ({ t, s: withPlainName(s) }))
+  return { ...change, ...made, diff, words: wordsIn(edit.path, text), grown: slides.grown }
 }
 
 async function editWorkbook(edit: OfficeEdit, file: Buffer): Promise<EditedFile | null> {
@@ -114,8 +115,12 @@ async function editWorkbook(edit: OfficeEdit, file: Buffer): Promise<EditedFile 
   }
 }
 
-/** A sheet's name as its user knows it, without the word that marks it for the model. */
-const withPlainName = (line: string) => line.replace(/^--- 工作表：/, '--- ')
+/** A sheet's or slide's name as its user knows it, without the word that marks it for the model. */
+const withPlainName = (line: string) =>
+  line
+    .replace(/^--- 工作表：/, '--- ')
+    .replace(/^--- 幻灯片 (\d+) ---$/, (_, number) => `--- ${translate('第 {0} 页', number)} ---`)
+    .replace(/^--- 备注 ---$/, () => `--- ${translate('备注')} ---`)
 
 async function contentOf(file: OfficePackage): Promise<Pick<NewContent, 'bytes' | 'hash'>> {
   const bytes = await file.bytes()
