@@ -280,14 +280,24 @@ test('the model sees a file as the last of a step’s changes has left it, once'
     if (path === 'd') return to ? { ...result, lookAfter, pages: [to === 'one' ? 1 : 2] } : result
     return { ...result, look: to ? [textPart(`${path} says ${to}`)] : [] }
   }
-  const chat = await startChat({ families: [familyOf({ edit_file: edit })] })
+  const picture = (name: string) => ({
+    type: 'image_url' as const,
+    image_url: { url: `data:image/png;base64,${name}` },
+  })
+  const read = ({ args: { page } }: ToolRun) => {
+    const look = [textPart('e says one'), picture('one'), textPart(`e says ${page}`), picture(String(page))]
+    return { ok: true, text: '', meta: { kind: 'fs' }, look }
+  }
+  const chat = await startChat({ families: [familyOf({ edit_file: edit, read_file: read })] })
   const edits = ['a one', 'b one', 'c one', 'a two', 'c ', 'd one', 'd two', 'd '].map(change => {
     const [path, to] = change.split(' ')
     return `#call edit_file ${JSON.stringify({ path, to })}`
   })
-  await chat.ask(`${edits.join(' ')} #then #say Good.`)
+  const reads = '#call read_file {"page":"two"} #call read_file {"page":"three"}'
+  await chat.ask(`${edits.join(' ')} ${reads} #then #say Good.`)
   const seen = JSON.stringify(chat.service.requests.at(-1)?.body.messages).match(/\w says \w+(?: on [\d,]+)?/g)
-  expect(seen).toEqual(['b says one', 'a says two', 'd says two on 1,2'])
+  const once = ['e says one', 'e says two', 'e says three']
+  expect(seen).toEqual(['b says one', 'a says two', 'd says two on 1,2', ...once])
 })
 
 test('turns run side by side, and one can be stopped without the other', async () => {

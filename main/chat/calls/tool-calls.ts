@@ -161,11 +161,21 @@ function showPictures({ dialogue }: RunningTurn, looks: ContentPart[][]): void {
   }
   const text =
     '[Tavrin: for you to look at: what your tools just made or returned. This is not a message from the user.]'
-  const shown = looks.flatMap(look => (look === newestDeck ? look : withoutDeck(look)))
+  const shown = withoutRepeats(looks.flatMap(look => (look === newestDeck ? look : withoutDeck(look))))
   const content = [{ type: 'text' as const, text }, ...shown].map(part =>
     part.type === 'text' ? { ...part, text: ownNote(part.text) } : part,
   )
   dialogue.add({ role: 'user', _tavrin: true, content })
+}
+
+/** Several calls may show the same page: a picture with its name above it. */
+function withoutRepeats(parts: ContentPart[]): ContentPart[] {
+  const pages = parts.map((part, i) => {
+    const above = parts[i - 1]
+    return part.type === 'image_url' && above?.type === 'text' ? above.text + part.image_url.url : null
+  })
+  const isRepeated = (i: number) => !!pages[i] && pages.indexOf(pages[i]) < i
+  return parts.filter((_, i) => !isRepeated(i) && !isRepeated(i + 1))
 }
 
 function withoutDeck(parts: ContentPart[]): ContentPart[] {
