@@ -66,6 +66,8 @@ export interface FilledForm {
   bytes: Uint8Array
   /** What the fields held, and hold now. */
   changes: { key: string; from: string; to: string }[]
+  /** Of those that have no room for their new text. */
+  full: string[]
 }
 
 export type JobType = keyof SlidesJobs

@@ -11,7 +11,7 @@ export async function editPdf(
   bytes: Uint8Array,
   edits: TextEdit[],
   { fillPdfForm, signal }: FileToolContext,
-): Promise<{ bytes: Uint8Array; diff: DiffRow[] }> {
+): Promise<{ bytes: Uint8Array; diff: DiffRow[]; note: string }> {
   const filled = await fillPdfForm?.(bytes, edits, signal).catch(refusePdf(path))
   if (!filled) throw new ToolInputError(translate('{0} 不是表单，里面的字不能直接改：用 HTML 重新写一份', path))
   const row = (t: '-' | '+', key: string, value: string) => ({ t, s: `${key}: ${value}` })
@@ -19,5 +19,6 @@ export async function editPdf(
     ...(from ? [row('-', key, from)] : []),
     row('+', key, to),
   ])
-  return { bytes: filled.bytes, diff }
+  const full = filled.full.join(translate('、'))
+  return { bytes: filled.bytes, diff, note: full && translate('。这些栏放不下这么多字，后面的看不到：{0}', full) }
 }

@@ -1,4 +1,5 @@
 import { encoded, newCanvas, type Pen } from '../../pictures/canvas'
+import { type FieldSize, linesIn } from './field-lines'
 
 /**
  * The reader draws no values for which a form has no font, such as Chinese ones, and leaves it to the program that shows
@@ -75,12 +76,7 @@ function permissionsOf(rights: number[]) {
 
 const alignments = ['left', 'center', 'right'] as const
 
-interface Style {
-  width: number
-  height: number
-  /** In points; 0 or none where the field leaves it open. */
-  size: number
-  isLong: boolean
+interface Style extends FieldSize {
   align: (typeof alignments)[number]
 }
 
@@ -88,30 +84,15 @@ interface Style {
 const dots = 5
 
 /** A text as its field would show it. */
-function drawn(text: string, { width, height, size, isLong, align }: Style): Pen {
-  const [w, h] = [Math.max(8, width * dots), Math.max(8, height * dots)]
-  const pen = newCanvas({ w, h })
-  const asked = size || (isLong ? 10 : Math.min(12, height * 0.65))
-  const room = w - 4 * dots
-  const setSize = (size: number) => (pen.font = `${size * dots}px Helvetica, Arial, sans-serif`)
-  setSize(asked)
-  if (!isLong) setSize(asked * Math.min(1, room / pen.measureText(text).width))
+function drawn(text: string, { align, ...field }: Style): Pen {
+  const { width, height } = field
+  const pen = newCanvas({ w: Math.max(8, width * dots), h: Math.max(8, height * dots) })
+  pen.scale(dots, dots)
+  const { lines, step, font } = linesIn(text, field)
+  pen.font = font
   pen.textAlign = align
   pen.textBaseline = 'middle'
-  const x = { left: 2 * dots, center: w / 2, right: w - 2 * dots }[align]
-  const lines = isLong ? text.split('\n').flatMap(line => wrapped(line, room, pen)) : [text]
-  for (const [i, line] of lines.entries()) {
-    pen.fillText(line, x, isLong ? (2 + asked * (0.6 + 1.2 * i)) * dots : h / 2)
-  }
+  const x = { left: 2, center: width / 2, right: width - 2 }[align]
+  for (const [i, line] of lines.entries()) pen.fillText(line, x, step * (i + 0.5))
   return pen
-}
-
-function wrapped(text: string, room: number, pen: Pen): string[] {
-  const lines = ['']
-  for (const word of text.match(/\p{Script=Han}|[^\s\p{Script=Han}]+\s*|\s+/gu) ?? []) {
-    const line = lines.at(-1) ?? ''
-    if (line && pen.measureText((line + word).trimEnd()).width > room) lines.push(word)
-    else lines[lines.length - 1] = line + word
-  }
-  return lines
 }
