@@ -669,6 +669,15 @@ test('the labels of a chart may stand apart from its values, and titles may be f
   for (const data of ['A1:A3,C1:C2', 'Sheet1!A1:A3,Other!C1:C3']) expect((await make(data)).ok).toBe(false)
 })
 
+test('a new sheet stands where it is written, and a chart tells its dates as the cells do', async () => {
+  const { edit, part, path } = await cashBook()
+  const months = 'A2:A3 {format: mmm yyyy}\nchart {data: A1:B3}\nMonth\tSum\n2026-09-01\t5\n2026-10-01\t7'
+  await edit('--- 工作表：Sum ---', `--- Months ---\n${months}\n\n--- 工作表：Sum ---`)
+  expect(xlsxText(readFileSync(path)).match(/(?<=--- 工作表：).*(?= ---)/g)).toEqual(['Cash', 'Months', 'Sum'])
+  expect(part('xl/workbook.xml')).toMatch(/Print_Titles" localSheetId="1">[^<]*Months/)
+  expect(part('xl/charts/chart2.xml').match(/mmm yyyy/g)).toHaveLength(2)
+})
+
 test('a chart that is put on another one takes its place', async () => {
   const { edit, part } = await cashBook()
   const name = '--- 工作表：Cash ---'

@@ -177,8 +177,11 @@ export class WorkbookText {
         if (changed.has(cell)) makeRoom(sheet, cell, book)
     }
     for (const [sheet, wishes] of arranged) book.notes.push(...notesOn(wishes, sheet, reckoner))
+    const old = [...book.sheets]
     const added = next.filter(isNew).map(({ name, lines }) => `--- ${name} ---\n${lines.join('\n')}`)
-    if (added.length > 0) this.changed.push(...(await addTables(added.join('\n'), book)))
+    const fresh = added.length > 0 ? await addTables(added.join('\n'), book) : []
+    this.changed.push(...fresh)
+    book.sortSheets(next.flatMap(table => (isNew(table) ? fresh : old).shift() ?? []))
     refuseLostSheets(book, changed)
     return book.finish()
   }

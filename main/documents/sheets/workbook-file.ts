@@ -141,6 +141,22 @@ export class WorkbookFile {
     return sheet
   }
 
+  /** Puts the sheets in this order, in which all of them are. */
+  sortSheets(order: readonly Sheet[]): void {
+    const element = /<sheet\s([^<>]*)>/g
+    const old = [...this.xml.matchAll(element)]
+    const places = order.map(({ name }) =>
+      old.findIndex(([, attributes = '']) => attributeOf(attributes, 'name') === name),
+    )
+    if (places.length !== old.length || places.includes(-1) || places.every((from, i) => from === i)) return
+    const sorted = places.map(from => old[from]?.[0] ?? '')
+    this.xml = this.xml
+      .replace(element, () => sorted.shift() ?? '')
+      .replace(/(\s(?:localSheetId|activeTab|firstSheet)=)"(\d+)"/g, (_, name, from) => {
+        return `${name}"${places.indexOf(Number(from))}"`
+      })
+  }
+
   /** What its names stand for, in lower case. */
   get names(): Map<string, string> {
     const all = this.xml.matchAll(/<definedName\s([^<>]*)>([^<]*)<\/definedName>/g)

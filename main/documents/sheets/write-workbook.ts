@@ -54,7 +54,9 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
     alignHeads(sheet, heads.get(sheet) ?? [], book)
     setPaper({ fit: 'width', landscape: isWide(sheet, wishes), ...(paper && { paper }), ...wishes.page }, sheet.xml)
     repeatHead(sheet, book)
-    if (!wishes.rules.some(({ look }) => look.border)) sheet.xml.put('printOptions', '<printOptions gridLines="1"/>')
+    // They would run around a chart, too.
+    const isLined = wishes.charts.length === 0 && !wishes.rules.some(({ look }) => look.border)
+    if (isLined) sheet.xml.put('printOptions', '<printOptions gridLines="1"/>')
     fitRows(sheet, book)
     book.notes.push(...notesOn(wishes, sheet, reckoner))
   }

@@ -24,8 +24,8 @@ export async function addChart(rule: ChartRule, sheet: Sheet, book: WorkbookFile
       ` The chart of ${rule.data} has no labels. They come from the first column of its data, as in A1:A9,E1:E9.`,
     )
   const { file } = book
-  const free = (place: (i: number) => string) => {
-    for (let i = 1; ; i++) if (!file.has(place(i))) return place(i)
+  const free = (place: (i: number) => string, isTaken = (name: string) => file.has(name)) => {
+    for (let i = 1; ; i++) if (!isTaken(place(i))) return place(i)
   }
   const chart = free(i => `xl/charts/chart${i}.xml`)
   file.putXml(chart, chartXml(rule, cells), 'drawingml.chart+xml')
@@ -38,7 +38,10 @@ export async function addChart(rule: ChartRule, sheet: Sheet, book: WorkbookFile
     : `<xdr:wsDr ${Object.entries(drawingRoot)
         .map(([key, value]) => `${key}="${value}"`)
         .join(' ')}></xdr:wsDr>`
-  const id = `chart${inDrawing.length + 1}`
+  const id = free(
+    i => `chart${i}`,
+    name => inDrawing.some(link => link.id === name),
+  )
   const place = {
     ...placeFor(rule.at, sheet, old ? await file.text(old) : ''),
     id,
@@ -46,8 +49,10 @@ export async function addChart(rule: ChartRule, sheet: Sheet, book: WorkbookFile
   }
   const open = withoutChartAt(xml, place).replace(/<(\w+:)?wsDr([^<>]*)\/>\s*$/, '<$1wsDr$2></$1wsDr>')
   const end = open.lastIndexOf('</')
+  const isUsed = ({ id }: { id: string }) => open.includes(`"${id}"`)
+  for (const { part } of inDrawing.filter(link => !isUsed(link))) file.delete(part)
   file.putXml(drawing, open.slice(0, end) + anchorXml(place) + open.slice(end), old ? undefined : 'drawing+xml', [
-    ...inDrawing,
+    ...inDrawing.filter(isUsed),
     relationship(id, 'chart', drawing, chart),
   ])
   if (old) return

@@ -43,7 +43,17 @@ export class ChartCells {
 
   /** As the first value looks. */
   get format(): string {
-    const cell = this.cells.get(`${this.series[0]} ${this.top}`)
+    return this.formatAt(this.series[0] ?? 0)
+  }
+
+  /** Dates are numbers, too. */
+  get formatOfNames(): string | undefined {
+    const { left } = this.area
+    return this.hasNames && !this.isLabel(left, this.top) ? this.formatAt(left) : undefined
+  }
+
+  private formatAt(column: number): string {
+    const cell = this.cells.get(`${column} ${this.top}`)
     return cell ? this.book.styles.formatOf(styleOf(cell)) : 'General'
   }
 
@@ -91,7 +101,12 @@ export class ChartCells {
     return wrap(
       reference,
       wrap('c:f', escapeXml(`'${this.sheet.name.replaceAll("'", "''")}'!${range}`)),
-      wrap(copy, !isText && wrap('c:formatCode', 'General'), el('c:ptCount', { val: texts.length }), ...points),
+      wrap(
+        copy,
+        !isText && wrap('c:formatCode', escapeXml(this.formatAt(column))),
+        el('c:ptCount', { val: texts.length }),
+        ...points,
+      ),
     )
   }
 }

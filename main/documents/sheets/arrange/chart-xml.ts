@@ -122,13 +122,13 @@ const grid =
   '<c:majorGridlines><c:spPr><a:ln w="9525"><a:solidFill><a:srgbClr val="D9D9D9"/></a:solidFill></a:ln></c:spPr></c:majorGridlines>'
 
 /** The first has the names, or the numbers across. Bars lie: their names stand at the left, the first one on top. */
-function axesXml(type: ChartType, { format, isAboveZero }: ChartCells): string {
+function axesXml(type: ChartType, { format, formatOfNames, isAboveZero }: ChartCells): string {
   const isLying = type === 'bar'
   const names = { way: isLying ? 'maxMin' : 'minMax', place: isLying ? 'l' : 'b', crosses: 'autoZero' }
   const values = { way: 'minMax', place: isLying ? 'b' : 'l', crosses: isLying ? 'max' : 'autoZero' }
   const min = /column|bar|area/.test(type) && isAboveZero ? 0 : undefined // a bar twice as long means twice as much
   return (
-    wrap(type === 'scatter' ? 'c:valAx' : 'c:catAx', axisXml({ id: 1, other: 2, ...names })) +
+    wrap(type === 'scatter' ? 'c:valAx' : 'c:catAx', axisXml({ id: 1, other: 2, ...names, format: formatOfNames })) +
     wrap('c:valAx', axisXml({ id: 2, other: 1, ...values, lines: grid, format, min }))
   )
 }
@@ -141,7 +141,7 @@ interface Axis {
   place: string
   crosses: string
   lines?: string
-  format?: string
+  format?: string | undefined
   min?: number | undefined
 }
 
