@@ -40,8 +40,7 @@ export function setup(program: Program): void {
       if (last && (await last.isFresh())) return last.address
       const { folders } = await context()
       const files = { roots: folders, mode: 'full' as const, browser: program, fileOfChat: async () => null }
-      const sheet = path.replace(/\.(?:pdf|docx)$/i, '.doc') // paper has margins
-      const served = (await import('./pages/folder-page')).servePage({ html, path: sheet }, files)
+      const served = (await import('./pages/folder-page')).servePage({ html, path }, files)
       shown.push({ html, path, ...served })
       if (shown.length > mostShown) shown.shift()?.end()
       return served.address

@@ -143,9 +143,11 @@ function pageAnswer({ html, path }: FolderPage): Answer {
 /** Word opens web pages under this name. */
 const isLetter = (path: string) => extname(path).toLowerCase() === '.doc'
 
-/** Word puts margins around what names none. */
-function onPaper(html: string): string {
-  return withStyle(html, 'body { max-width: 17cm; margin: 0 auto; padding: clamp(20px, 8vw, 2cm) }')
+/** As wide as the paper, and smaller in a narrow window. Word puts margins around what names none. */
+export function onPaper(html: string, width = '21cm'): string {
+  const share = `tan(atan2(100vw - 16px, ${width}))` // beside a scroll bar. Older browsers divide no lengths.
+  const sheet = `@media screen { html { width: ${width}; margin: 0 auto; zoom: min(1, ${share}) } }`
+  return withStyle(html, `${sheet} body { margin: 0; padding: 1.5cm }`)
 }
 
 /** What the page itself says counts more. Before its doctype, a style would have it drawn by the rules of old. */

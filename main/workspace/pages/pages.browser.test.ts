@@ -13,7 +13,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { docxToPrint } from '../../../renderer/documents/word/html'
 import { docxText } from '../../../renderer/documents/word/text'
 import type { ContentPart } from '../../../shared/models/provider-messages'
-import type { ToolResult } from '../../../shared/tools/tool'
+import type { ToolResult, WriteApproval } from '../../../shared/tools/tool'
 import { lacks } from '../../../tests/lacks'
 import { bytesToPicturePart } from '../../chat'
 import { windowHelp } from '../../slides'
@@ -360,11 +360,16 @@ test('letters and tables in Hebrew begin at the right, also when nobody says so'
   expect(xmlOf('a.xlsx', 'xl/worksheets/sheet1.xml')).toContain('rightToLeft="1"')
 })
 
-test('a letter for Word is seen as the sheet of paper that it will be', async () => {
-  const space = spaceWith({ 'letter.doc': '<p style="background: red; height: 900px">Dear Ada' })
-  const [sheet] = await coloursIn(await space.run('read_file', { path: 'letter.doc', look: true }))
-  expect(sheet?.red).toBeGreaterThan(25)
-  expect(sheet?.red).toBeLessThan(45) // percent: there is a margin on both sides
+test('what is written for Word is seen as the sheet of paper that it will be, and a wide one smaller', async () => {
+  const letter = '<p style="background: red; height: 900px">Dear Ada'
+  const space = spaceWith({ 'letter.doc': letter })
+  await space.run('write_file', { path: 'a.docx', content: `<style>@page { size: A3 landscape }</style>${letter}` })
+  writeFileSync(space.path('card.html'), (space.asked.at(-1) as WriteApproval).page?.html ?? '')
+  for (const [path, least, most] of [['letter.doc', 25, 45] as const, ['card.html', 46, 56] as const]) {
+    const [sheet] = await coloursIn(await space.run('read_file', { path, look: true }))
+    expect(sheet?.red).toBeGreaterThan(least)
+    expect(sheet?.red).toBeLessThan(most) // percent: there is a margin on both sides
+  }
 })
 
 test("the user's own Word file becomes a PDF, with its letterhead, on its paper, and with its changes accepted", async () => {

@@ -16,10 +16,11 @@ import { statOf } from '../../disk/stat-of'
 import type { FileToolContext } from '../../file-tool'
 import { onOneLine } from '../../on-one-line'
 import { editPdf } from '../../pages/edit-pdf'
-import type { Printed, ShownPdfs } from '../../pages/folder-page'
+import { onPaper, type Printed, type ShownPdfs } from '../../pages/folder-page'
 import { lastPageOf, proofOf, unshown } from '../../pages/look'
 import { hasPageSource, keepPageSource } from '../../pages/page-source'
 import { pageOf, printAs } from '../../pages/print'
+import { sheetOf } from '../../pages/word-file'
 import { workOnFile } from '../../work-on-file'
 import { changeFile, type FileChange } from '../edit/change-file'
 import type { LineDiff } from '../edit/line-diff'
@@ -50,7 +51,8 @@ export async function writePage(
 ): Promise<ToolResult> {
   const page = await pageOf(html, path)
   const made = await printAs(extname(path), page, context, pdfs)
-  const about = { words: wordsIn(path, html), page: made.page ?? page, ...edit }
+  const shown = made.page ?? { path, html: onPaper(page.html, `${sheetOf(made.print ?? made.bytes).width}px`) }
+  const about = { words: wordsIn(path, html), page: shown, ...edit }
   const result = await savePrinted({ ...made, ...about }, path, context)
   if (result.ok && hasPageSource(path)) await keepPageSource(made.bytes, html, pdfs, context.backupDir)
   return result
