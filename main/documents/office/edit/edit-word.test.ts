@@ -245,6 +245,59 @@ test.each([
 })
 
 test.each([
+  ['one line too many', 'IBAN\n', 'IBAN\nAT61\n', 'IBAN||', 'IBAN|AT61|', 'IBAN\nAT61\nCosts'],
+  [
+    'all at once',
+    'Name\n\nIBAN\n\n',
+    'Name\nAnn\n\nIBAN\nAT61\n\n',
+    'Name||\nIBAN||',
+    'Name|Ann|\nIBAN|AT61|',
+    'AT61\nCosts',
+  ],
+  ['several lines', 'Name\n', 'Name\nAnn\nMill Lane\nOxford\n', 'Name||', 'Name|Ann/Mill Lane/Oxford|', 'Oxford\nIBAN'],
+  ['one left out', 'Name\n\nIBAN\n\n', 'Name\nIBAN\nAT61\n', 'IBAN||', 'IBAN|AT61|', 'Name\n\nIBAN'],
+  ['a row', 'Price\n', 'Price\nMon\nBus\n2\n', 'Price|\n|||', 'Price|\nMon|Bus|2|', '2\n\n\n\nSum'],
+  [
+    'more rows than there are',
+    'Price\n',
+    'Price\n1\n2\n3\n4\n5\n6\n7\n8\n9\n',
+    '|||\n|||',
+    '1|2|3|\n4|5|6|\n7|8|9|',
+    '9\nSum',
+  ],
+  ['a row with a line too few', 'Price\n\n\n\n', 'Price\nMon\n2\n', '', '', false],
+  ['a cell that cannot go', 'IBAN\n\nCosts', 'IBAN\nCosts', '', '', false],
+  ['an answer below its label', 'Town\nGraz\n\nZIP', 'Town\nGraz\nZIP', 'Town/Graz||', 'Town|Graz|', ''],
+  ['its line goes', 'Town\nGraz\n', 'Town\n', 'Town/Graz||', 'Town||', ''],
+  ['an empty line below a label', 'ZIP\n\n\nEnd', 'ZIP\n8010\nEnd', 'ZIP/||', 'ZIP|8010|', ''],
+])('words fill the empty cells of a form in a Word file, or the edit says why not: %s', async (...row) => {
+  const [, old_string, new_string, from, to, told] = row
+  const p = (text: string) => `<w:p>${text && `<w:r><w:t>${text}</w:t></w:r>`}</w:p>`
+  const table = (...rows: string[]) => {
+    const cells = (row: string) => row.split('|').map(cell => `<w:tc>${cell.split('/').map(p).join('')}</w:tc>`)
+    return `<w:tbl>${rows.map(row => `<w:tr>${cells(row).join('')}</w:tr>`).join('')}</w:tbl>`
+  }
+  const costs = table('Day|What|Price', '||', '||', 'Sum|')
+  const file = wordFile(
+    `<w:body>${table('Name|', 'IBAN|')}${p('Costs')}${costs}${table('Town/Graz|', 'ZIP/|')}${p('End')}</w:body>`,
+  )
+  const seen = (file: Uint8Array) =>
+    bodyOf(file)
+      .replace(/<\/w:p>(?!<\/w:tc>)|<w:br\/>/g, '/')
+      .replaceAll('</w:tc>', '|')
+      .replaceAll('</w:tr>', '\n')
+      .replace(/<[^<>]*>/g, '')
+      .trim()
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': file })
+    const { ok, text } = await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })
+    const now = readFileSync(space.path('a.docx'))
+    expect([ok, seen((await acceptedWord(now)) ?? now)]).toEqual([told !== false, seen(file).replace(from, to)])
+    if (told && !track) expect(text).toContain(told)
+  }
+})
+
+test.each([
   ['Boat\n1', 'Boat\n1\n\nSwim\n9', 'Tea', 'Swim|9|\n^|Tea'],
   ['Tea\n2', 'Tea\n2\nTue\nSwim\n9', 'Sum', 'Tue|Swim|9|\nSum'],
   ['Sum\n3', 'Tue\nSwim\n9\nSum\n12', 'Sum|3', 'Tue|Swim|9|\nSum|12'],

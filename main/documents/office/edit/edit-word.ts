@@ -15,7 +15,7 @@ import { BoldWords, withoutStars } from './word-bold'
 import { withFilledControls } from './word-controls'
 import { WordPart } from './word-part'
 import { type NewPicture, rewritePart } from './word-pictures'
-import { withCellsAsRead, withWholeTables } from './word-tables'
+import { isTable, withCellsAsRead, withWholeTables } from './word-tables'
 
 /** What stands beside a document's own text, and is read below it. */
 interface Beside {
@@ -33,6 +33,9 @@ export class WordText {
   cleaned: ReadonlyMap<string, string> = new Map()
   /** Lines of the last edit that began with the number which Word writes before them, and what was written. */
   renumbered: ReadonlyMap<string, string> = new Map()
+
+  /** Where the last edit reads otherwise than it was written: how it reads now. */
+  readsAs = ''
 
   /** Whether the last edit has brought, taken or moved so much that nobody knows how the pages look now. */
   isUnseen = false
@@ -138,6 +141,12 @@ export class WordText {
       this.renumbered.size > 0 ? arranged.withWords(single, revisions, keptInBody) : written,
       body.xml,
     )
+    if (own !== body.text && filled === body.xml) {
+      throw new ToolInputError(
+        translate('Word 文件会和现在一样，没有改动：空单元格也占一行，去不掉；列表的编号由 Word 自己写'),
+      )
+    }
+    this.readsAs = changedReading(single, filled, revisions !== undefined)
     const look = new Restyling(bold.markedIn(filled, single, revisions), readStyles(this.styles), revisions)
     for (const rule of looks) look.apply(rule)
     const made = withMargins(`${look}`, margins)
@@ -183,6 +192,32 @@ export class WordText {
     return [rest, ...texts]
   }
 }
+
+/** Lines that read otherwise than they were asked for, and those around them. Empty ones stay to be seen with `track`. */
+function changedReading(asked: string, xml: string, isTracked: boolean): string {
+  if (isTable(asked)) return ''
+  const counts = (line: string) => !isTracked || line.trim() !== ''
+  const wished = asked
+    .replace(/(?<=[^\n])\f/g, '\n')
+    .replaceAll('\f', '')
+    .trimEnd()
+    .split('\n')
+    .filter(counts)
+  const read = textLines(xml, 'w').map(({ pieces }) => textOf(pieces))
+  const now = read.join('\n').trimEnd().split('\n').filter(counts)
+  let [start, end] = [0, 0]
+  const shorter = Math.min(wished.length, now.length)
+  while (start < shorter && wished[start] === now[start]) start++
+  if (start === wished.length && start === now.length) return ''
+  while (end < shorter - start && wished.at(-1 - end) === now.at(-1 - end)) end++
+  let [from, to] = [start - 2, now.length - end]
+  while (from > 0 && !now[from]?.trim()) from--
+  while (to < now.length && !now[to]?.trim()) to++
+  return now.slice(Math.max(0, from), Math.min(to + 1, start + mostLines)).join('\n')
+}
+
+/** The model is told so many at most. */
+const mostLines = 30
 
 /** Even the smallest table has more paragraphs. */
 const fewLooks = 4

@@ -5,6 +5,7 @@ import { translate } from '../../../../shared/texts/translate'
 import { type Fate, kindOf, type TableRow } from './line-fates'
 import type { Revisions } from './revisions'
 import { type Change, isMostlyOf, likestIn, pictureSigns, rewritten, wordsLike } from './text-pieces'
+import type { Cell } from './word-cells'
 import { isBold, lookFor, markLook, paragraphMarkup, runLook, runOf, withMark, wordMarkup } from './word-runs'
 import {
   cellSettings,
@@ -107,6 +108,21 @@ export class Paragraphs {
     })
   }
 
+  /** The cells of these rows. */
+  get cells(): Cell[][] {
+    return this.rowHolders.flatMap(({ inner }) => {
+      const cells = inner.map(cell => {
+        const lines = cell.inner.flatMap(({ lines }) => lines)
+        const start = this.xml.slice(cell.start, cell.inner[0]?.start)
+        const isClosed =
+          /<w:vMerge(?: w:val="continue")?\s*\/>/.test(start) || cell.inner.some(({ name }) => name !== 'p')
+        return { start: lines[0] ?? 0, end: (lines.at(-1) ?? -1) + 1, isClosed, size: lines.length }
+      })
+      const isWhole = cells.every(({ start, end, size }) => size > 0 && end - start === size)
+      return cells.length > 1 && isWhole ? [cells] : []
+    })
+  }
+
   /** The lines with which paragraphs and whole tables begin. */
   get blocks(): Set<number> {
     const blocks = this.lines.map((_, i) => this.holders[i] && outermost(this.holders[i]))
@@ -154,13 +170,25 @@ export class Paragraphs {
         ? { start, end, markup: withMark(this.xml.slice(start, end), revisions.mark('del')) }
         : []
     })
-    const paragraphs = [...removed].flatMap(line => {
-      const holder = this.holders[line]
-      if (!holder || holder.lines.at(-1) !== line || holder === holder.parent?.inner.at(-1)) return []
-      const { start, end, settings } = this.settingsOf(holder)
+    const holders = [...removed].flatMap(line => this.holders[line] ?? [])
+    const gone = new Set(holders.filter(({ lines }) => lines.every(line => removed.has(line))))
+    const paragraphs = [...gone].flatMap(holder => {
+      const marked = this.endGoneWith(holder, gone)
+      if (!marked) return []
+      const { start, end, settings } = this.settingsOf(marked)
       return [{ start, end, markup: revisions.paragraph('del', settings) }]
     })
     return [...rows, ...paragraphs]
+  }
+
+  /** A paragraph goes with its own end. The last one of a cell has to keep that: there, the one above loses its end. */
+  private endGoneWith(holder: Holder, gone: ReadonlySet<Holder>): Holder | undefined {
+    const { name, inner = [] } = holder.parent ?? {}
+    const at = inner.indexOf(holder)
+    if (name !== 'tc' || !inner.slice(at).every(one => gone.has(one)))
+      return holder === inner.at(-1) ? undefined : holder
+    const above = inner[at - 1]
+    return above?.name === 'p' ? above : undefined
   }
 
   /** A line that goes takes its line break with it, and at the end of its paragraph the one before it. */
@@ -179,15 +207,21 @@ export class Paragraphs {
 
   /** Whole rows and tables go when nothing is left in them. A cell keeps its last paragraph. */
   private removals(parent: Holder, removed: ReadonlySet<number>): Change[] {
-    return parent.inner.flatMap((holder, i): Change[] => {
-      const isLastInCell = parent.name === 'tc' && i === parent.inner.length - 1
-      if (holder.name !== 'tc' && !isLastInCell && this.isGone(holder, removed)) {
+    const last = parent.name === 'tc' ? this.lastOf(parent, removed) : undefined
+    return parent.inner.flatMap((holder): Change[] => {
+      if (holder.name !== 'tc' && holder !== last && this.isGone(holder, removed)) {
         const { start, end } = holder
         const marks = this.xml.slice(start, end).match(/<w:(?:bookmark|commentRange)(?:Start|End)[^<>]*>/g) ?? []
         return [{ start, end, markup: marks.join('') }]
       }
       return this.removals(holder, removed)
     })
+  }
+
+  /** The paragraph with which a cell ends once others are gone. It needs one. */
+  private lastOf({ inner }: Holder, removed: ReadonlySet<number>): Holder | undefined {
+    const left = inner.findLast(one => !this.isGone(one, removed))
+    return left?.name === 'p' ? left : inner.at(-1)
   }
 
   private isGone({ name, inner, lines, start, end }: Holder, removed: ReadonlySet<number>): boolean {

@@ -6,6 +6,7 @@ import { fatesOf, type Kept } from './line-fates'
 import type { Revisions } from './revisions'
 import { assertSigns, type Change, changed, isLike, isMostlyOf, rewritten } from './text-pieces'
 import { emptiedBoxes } from './word-boxes'
+import { filledForm, keepCells } from './word-cells'
 import { joined, lastPageOf } from './word-copies'
 import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
 import { inOrderOf } from './word-order'
@@ -70,7 +71,9 @@ export class WordPart {
         ? undefined
         : new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions)
     const texts = this.lines.map(({ text }) => text)
-    const fates = fatesOf(texts, next, paragraphs?.rows, kept, paragraphs?.blocks)
+    const cells = paragraphs?.cells ?? []
+    const fates = filledForm(texts, next, cells) ?? fatesOf(texts, next, paragraphs?.rows, kept, paragraphs?.blocks)
+    keepCells(texts, fates, cells)
     if (isTable(text)) paragraphs?.splitByTables(fates)
     paragraphs?.joinBroken(fates)
     const written = new Map<number, string>()

@@ -76,7 +76,7 @@ async function editWord(edit: OfficeEdit, file: Buffer): Promise<EditedFile | nu
     added: change.added - cleanings.size,
     words: wordsIn(edit.path, word.text),
     cleaned,
-    note: cleaned,
+    note: cleaned + (word.readsAs && translate('。和 new_string 有些不同，这里现在是：\n{0}', word.readsAs)),
     ...(word.isUnseen && { unseenFrom: (kept?.above ?? 0) / word.text.split('\n').length }),
   }
 }
