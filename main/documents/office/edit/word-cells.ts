@@ -62,7 +62,8 @@ export function filledForm(
       continue
     }
     const same = now.indexOf(text, place)
-    const at = same < 0 ? now.findIndex((line, i) => i >= place && isLike(text, line)) : same
+    const isLabel = /\p{L}/u.test(text) // a number is like any other
+    const at = same < 0 && isLabel ? now.findIndex((line, i) => i >= place && isLike(text, line)) : same
     if (at < 0 || !fate) return undefined
     gaps.push({ ...gap, lines: now.slice(place, at) })
     fate.next = now[at]
@@ -94,7 +95,11 @@ export function filledForm(
     // It may be a line of another cell that went.
     if (!areRows && words.length === 0 && row.some(({ start, end }) => end > start + 1)) return undefined
     const isOneCell = isForm && places.length === 1 && !isEmpty(words[0])
-    const rest = isOneCell ? [] : words.slice(places.length)
+    // Below cells that stay empty come new rows, or another text.
+    const isBelow = isForm && lines.length > places.length && words.slice(0, places.length).every(isEmpty)
+    const areNewRows = isBelow && isEmpty(lines.at(-1)) && (lines.length - places.length) % (row.length || 1) === 0
+    if (isBelow && !areNewRows && words.length > 0) return undefined
+    const rest = isOneCell ? [] : (areNewRows ? lines : words).slice(places.length)
     if ((!areRows && words.length > 0) || rest.length % (row.length || 1) > 0) throw unclearCells(texts, row)
     for (const line of empty) {
       const fate = fates[line]
