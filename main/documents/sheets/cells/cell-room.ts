@@ -156,7 +156,7 @@ function setHeight(row: Row, height: number | false): void {
 }
 
 /** Points. */
-function heightsIn(xml: SheetXml, book: WorkbookFile) {
+export function heightsIn(xml: SheetXml, book: WorkbookFile) {
   const { styles } = book
   const usualSize = styles.sizeOf(0)
   const usual = Number(usually(xml, 'defaultRowHeight') ?? (usualSize * 15) / 11)

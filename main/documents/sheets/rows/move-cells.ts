@@ -19,6 +19,7 @@ import { type CellFormula, formulaOf, rewordFormula } from '../formulas/cell-for
 import { formulasAbout } from '../formulas/results'
 import { type Cell, isTextCell, type Row } from '../sheet-xml'
 import { type Sheet, usualXml, type WorkbookFile } from '../workbook-file'
+import { moveDrawings } from './move-drawings'
 
 /**
  * Puts rows or columns into a sheet or takes them out, as Excel does: all that speaks of the cells behind them speaks of
@@ -243,7 +244,7 @@ function tableColumnsMoved(xml: string, move: Move): string {
 
 /** Tables, comments and pictures of the sheet, and the charts and pivot tables that read it. */
 async function moveParts(
-  { file }: WorkbookFile,
+  book: WorkbookFile,
   sheet: Sheet,
   move: Move,
   moved: (formula: string, own: string) => string,
@@ -252,8 +253,14 @@ async function moveParts(
     const area = movedArea({ left: column, right: column, top: row, bottom: row }, move)
     return area && { column: area.left, row: area.top }
   }
+  const { file, notes } = book
   const change = (part: string, next: (xml: string) => string) => changePart(file, part, next)
   if (!move.isFree) await moveNotes(file, sheet, placeOf)
+  if (!move.isFree && !move.isColumn && move.count < 0) {
+    const isFilled = (row: number) => sheet.xml.findRow(row + 1)?.cells.some(({ inner }) => inner)
+    const gone = await moveDrawings(book, sheet, cell => (placeOf(cell) || !isFilled(cell.row) ? cell : null))
+    if (gone > 0 && !notes.includes(noteOnDrawings)) notes.push(noteOnDrawings)
+  }
   for (const { kind, part } of await file.linksOf(sheet.part)) {
     if (kind === 'table') {
       await change(part, xml =>
@@ -300,6 +307,8 @@ async function moveParts(
     }
   }
 }
+
+const noteOnDrawings = ' Pictures in the rows that are gone went with them.'
 
 /** What is put directly below the last point belongs to the chart, too. */
 function chartMoved(formula: string, sheet: string, move: Move): string {

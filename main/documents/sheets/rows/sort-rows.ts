@@ -2,10 +2,12 @@ import { type Area, areaOf, columnName } from '../../../../shared/sheets/formula
 import { cellsText, changeReferences, rangesIn } from '../../../../shared/sheets/references'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
+import type { Place } from '../arrange/areas'
 import { formulaOf, rewordFormula } from '../formulas/cell-formulas'
 import type { Cell, Row } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { moveNotes } from './move-cells'
+import { moveDrawings } from './move-drawings'
 
 /**
  * Puts rows into another order: `order` has them as they shall stand, in the places that they take up now. A formula goes
@@ -13,7 +15,7 @@ import { moveNotes } from './move-cells'
  * So do the columns in `beside`.
  */
 export async function sortRows(
-  { file }: WorkbookFile,
+  book: WorkbookFile,
   sheet: Sheet,
   order: readonly Row[],
   beside: ReadonlySet<number>,
@@ -81,7 +83,9 @@ export async function sortRows(
       return `<${name}${before} ref="${cellsText({ ...area, top, bottom: top })}"`
     }),
   )
-  await moveNotes(file, sheet, ({ column, row }) => ({ column, row: beside.has(column) ? row : placeOf(row) - 1 }))
+  const cellAfter = ({ column, row }: Place) => ({ column, row: beside.has(column) ? row : placeOf(row) - 1 })
+  await moveNotes(book.file, sheet, cellAfter)
+  await moveDrawings(book, sheet, cellAfter)
   for (const [i, row] of order.entries()) Object.assign(row, next[i])
   sheet.xml.rows.sort((a, b) => a.number - b.number)
 }
