@@ -376,7 +376,7 @@ export interface TableElement extends ElementBase, Box {
   size: number
   /** Above and below the words of a cell. */
   pad: number
-  /** Left and right of them, where that isn't 10. */
+  /** From where they begin or end to the next column, where that isn't 10. */
   side?: number
   /** By how much the file has them above the middle. */
   raised?: number

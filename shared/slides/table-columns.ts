@@ -16,15 +16,20 @@ type ColumnsOfTable = Pick<TableElement, 'cols' | 'rtl' | 'side' | 'inset'> & {
 /** Figures end below each other, signs stand in the middle, and all else begins below each other. */
 export function columnLooks({ cols, rows, rtl, side = 10, inset = 10 }: ColumnsOfTable): ColumnLook[] {
   const last = cols.length - 1
-  return cols.map((_, column): ColumnLook => {
-    const free = { left: column === 0 ? inset : side, right: column === last ? inset : side }
-    const cells = rows.flatMap(row => (row.header ? [] : (row.cells[column] ?? '').replace(/[*`]/g, '').trim() || []))
-    const begins = { align: rtl ? 'r' : 'l', ...free } as const
+  const near = Math.min(10, side)
+  const begins = rtl ? 'r' : 'l'
+  function alignOf(column: number): Align {
     if (column === (rtl ? last : 0)) return begins
+    const cells = rows.flatMap(row => (row.header ? [] : (row.cells[column] ?? '').replace(/[*`]/g, '').trim() || []))
     // Numbers run rightwards in Arabic and Hebrew, too.
     const told = cells.filter(cell => /[\p{L}\p{Nd}]/u.test(cell))
-    if (2 * told.filter(cell => figure.test(cell)).length > told.length) return { align: 'r', ...free }
-    return told.length > 0 ? begins : { align: 'c', left: side, right: side }
+    if (2 * told.filter(cell => figure.test(cell)).length > told.length) return 'r'
+    return told.length > 0 ? begins : 'c'
+  }
+  return cols.map((_, column) => {
+    const align = alignOf(column)
+    const left = column === 0 ? inset : align === 'l' ? side : near
+    return { align, left, right: column === last ? inset : align === 'r' ? side : near }
   })
 }
 

@@ -35,7 +35,9 @@ export function normalizeSlide(
       `the template has no page ${JSON.stringify(given.design ?? '')}, so the slide has a usual layout — its pages: ${page.pages.map(({ name }) => JSON.stringify(name)).join(', ')}`,
     )
   const written = !ownPage && word === 'design' ? inUsualLayout(given) : given
-  const layout = ownPage ? 'design' : (layoutNamed(textOf(written, 40, 'layout', 'type')) ?? guessLayout(written))
+  const layout = ownPage
+    ? 'design'
+    : (layoutNamed(textOf(written, 40, 'layout', 'type')) ?? tellingFields.find(([, tells]) => tells(written))?.[0])
   if (!layout) return numbered.fault(`unknown layout "${word}" — use one of ${slideLayouts.join(', ')}`)
 
   const place = numbered.at(`(${layout})`)
@@ -135,10 +137,6 @@ const tellingFields: [SlideLayout, (slide: Fields) => boolean][] = [
   ['cards', has('cards')],
   ['framework', has('parts')],
 ]
-
-function guessLayout(slide: Fields): SlideLayout | undefined {
-  return tellingFields.find(([, tells]) => tells(slide))?.[0]
-}
 
 function isPage(html: unknown): boolean {
   return typeof html === 'string' && /<(div|section|style|p|h\d|ul|span|img|svg)\b/i.test(html)

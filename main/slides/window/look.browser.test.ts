@@ -230,23 +230,33 @@ test.each([
   expect(boxes.filter(box => box.x < 0 || box.x + box.w > laid.page.w || box.y + box.h > laid.page.h)).toEqual([])
 })
 
+/** What a company's page with these shapes holds in the file when its text says the points. */
+async function filledPage(shapes: string[], bullets: string[]): Promise<string> {
+  const slide: SlideSpec = { layout: 'design', design: 'slide 1', title: 'New', places: [{ bullets }] }
+  const { laid } = await lay([slide], {
+    size: { cx: 12192000, cy: 6858000 },
+    theme: themeXml,
+    master: { part: 'm', rels: {}, xml: sheet('sldMaster', []) },
+    layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', shapes, { attributes: 'type="obj"' }) }],
+    others: [],
+    slides: [{ part: 's', layout: 'l', rels: {}, xml: sheet('sld', shapes) }],
+    media: {},
+  })
+  return Object.values(laid.copies ?? {})[0]?.xml ?? ''
+}
+
+test('words that are more than the old ones go on below their box, and become smaller only where something stands there', async () => {
+  const places = [placeholder('title', [40, 20, 880, 60], 'Old'), placeholder('body', [40, 100, 880, 60], 'Old words')]
+  const isSmaller = async (...others: string[]) =>
+    / sz="/.test(await filledPage([...places, ...others], ['One', 'Two', 'Three', 'Four', 'Five']))
+  expect([await isSmaller(), await isSmaller(block([40, 170, 300, 200], 'D0DCE8'))]).toEqual([false, true])
+})
+
 test('where blank lines hold the points of a company apart, new ones go as far down', async () => {
   const lines = ['One', '', '', 'Two', '', 'Three'].join('</a:t></a:r></a:p><a:p><a:r><a:t>')
   const places = [placeholder('title', [40, 20, 880, 60], 'Old'), placeholder('body', [40, 100, 880, 400], lines)]
-  const fillWith = async (...bullets: string[]) => {
-    const slide: SlideSpec = { layout: 'design', design: 'slide 1', title: 'New', places: [{ bullets }] }
-    const { laid } = await lay([slide], {
-      size: { cx: 12192000, cy: 6858000 },
-      theme: themeXml,
-      master: { part: 'm', rels: {}, xml: sheet('sldMaster', []) },
-      layouts: [{ part: 'l', rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }],
-      others: [],
-      slides: [{ part: 's', layout: 'l', rels: {}, xml: sheet('sld', places) }],
-      media: {},
-    })
-    const [copy] = Object.values(laid.copies ?? {})
-    return [...(copy?.xml ?? '').matchAll(/<a:spcPts val="(\d+)"/g)].map(([, val]) => Number(val) / 100)
-  }
+  const fillWith = async (...bullets: string[]) =>
+    [...(await filledPage(places, bullets)).matchAll(/<a:spcPts val="(\d+)"/g)].map(([, val]) => Number(val) / 100)
   // Three lines of 18 points are shared by two gaps, or by one and the line that is more.
   const [first = 0, second = 0] = await fillWith('Four', 'Five', 'Six')
   expect([Math.round(first / 3), first === second]).toEqual([11, true])

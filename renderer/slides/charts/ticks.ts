@@ -13,10 +13,6 @@ export function niceTicks(least: number, most: number, fromZero: boolean, isWhol
   const step = [1, 2, 2.5, 5].map(factor => factor * power).find(isFine) ?? 10 * power
   const first = Math.floor(low / step + 1e-9)
   const count = Math.ceil(high / step - 0.001) - first + 1
-  return Array.from({ length: count || 0 }, (_, i) => tidy((first + i) * step))
-}
-
-/** A value without the dust that multiplying fractions leaves. */
-function tidy(value: number): number {
-  return Number(value.toPrecision(12))
+  // Without the dust that multiplying fractions leaves.
+  return Array.from({ length: count || 0 }, (_, i) => Number(((first + i) * step).toPrecision(12)))
 }

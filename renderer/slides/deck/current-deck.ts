@@ -38,6 +38,7 @@ export async function layOut({ deck: written, template }: JobPayload<'layout'>):
   const filled = template && fillPages(deck, template, sizes)
   for (const made of filled?.values() ?? []) {
     const seen = await painter.beneathWords({ els: [], filled: made.page, part: made.part }, theme)
+    for (const one of made.drawn) one.box = seen.freeRoom(one.box)
     made.ground = groundIn(made.drawn[0]?.box ?? page, seen, theme)
   }
   const html = await importHtmlSlides(deck, theme, page, !!template)

@@ -7,7 +7,7 @@ import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-fr
 import { bottomOf, middleDown, rightOf, spanOf, sum } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlideWord } from './example-slide'
 import { drawnShare, isNearTop, isRoomy, type TemplateLayout, visibleShare } from './layouts'
-import { copyOf } from './own-pages/page-tree'
+import { copyOf, isDiagram } from './own-pages/page-tree'
 import type { Sheet } from './sheet'
 
 const endWords = /谢|thank|批评指正|敬请|q\s*&\s*a|questions/i
@@ -19,14 +19,16 @@ const mostOnCover = 6
 
 export type Examples = Partial<Record<'cover' | 'content' | 'section' | 'end', ExampleSlide>>
 
-export function chooseExamples(slides: ExampleSlide[]): Examples {
+export function chooseExamples(all: ExampleSlide[]): Examples {
+  const slides = all.filter(slide => !isDiagram(slide))
   const last = slides.at(-1)
   const end = slides.length >= 3 && endWords.test(last?.text ?? '') ? last : undefined
   const candidates = slides.slice(1).filter(slide => slide !== end && !contentsWords.test(slide.text))
   const usual = candidates.filter(isUsualPage)
   // Where somebody has typed a heading says less than where the company has a place for it.
   const placed = usual.filter(({ places }) => places.title)
-  const pages = placed.length > 0 ? placed : usual
+  const diagrams = all.filter(slide => isDiagram(slide) && isUsualPage(slide))
+  const pages = [placed, usual, diagrams].find(some => some.length > 0) ?? []
   const frameIn = (slide: ExampleSlide) =>
     JSON.stringify([
       slide.layout.part,
@@ -69,19 +71,25 @@ function feetOf({ feet, layout }: ExampleSlide): Pick<TemplateFrame, 'foot' | 'n
   return feet.length > 0 ? { foot: foot?.box, num: num?.box } : { foot: layout.foot, num: layout.num }
 }
 
-/** How most titles of usual pages look, and the typeface that the longest texts of most have. */
-export function looksOn(slides: ExampleSlide[]): { title: Partial<FrameBox>; typeface?: string } {
+/** What most titles of usual pages have in common, and the longest texts of most: that is the company's look, whatever its layouts say. */
+export function looksOn(slides: ExampleSlide[]): Record<'title' | 'body', Partial<FrameBox>> {
   const titles = slides.flatMap(slide => {
     const title = titleWord(slide, false)
     return title && isHeading(title.box, pageOf(slide)) ? title : []
   })
-  const others = slides.map(({ words }) => words.filter(word => !titles.includes(word)))
+  const others = slides.map(slide =>
+    slide.words.filter(word => !titles.includes(word) && isWide(word.box, pageOf(slide))),
+  )
   const texts = others.flatMap(words => largest(words, ({ text }) => text.length) ?? [])
+  return { title: commonLook(titles), body: commonLook(texts) }
+}
+
+function commonLook(words: SlideWord[]): Partial<FrameBox> {
   const looks = (['size', 'color', 'bold', 'italic', 'caps', 'align', 'typeface'] as const).map(name => {
-    const usual = usualOf(titles.map(({ box }) => box[name]))
+    const usual = usualOf(words.map(({ box }) => box[name]))
     return usual !== undefined && { [name]: usual }
   })
-  return { title: Object.assign({}, ...looks), typeface: usualOf(texts.map(({ box }) => box.typeface)) }
+  return Object.assign({}, ...looks)
 }
 
 /** One alone may be an exception. */

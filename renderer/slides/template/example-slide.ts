@@ -54,7 +54,7 @@ export const examplesOf = readOnce((template: TemplateParts): ExampleSlide[] =>
 
 function readExampleSlide(template: TemplateParts, part: string, layout: TemplateLayout): ExampleSlide | undefined {
   const page = openPage(template, { part, layout: layout.part })
-  if (!page || isDiagram(page)) return undefined
+  if (!page) return undefined
   const all = shapesIn(page.tree).flatMap(shape => wordsIn(shape, page) ?? [])
   const isFoot = ({ ph, box }: SlideWord) => footTypes.includes(ph) || isAtFoot(box, page.context.page)
   const words = all.filter(word => !isFoot(word) && /\p{L}|\p{N}/u.test(word.text))
@@ -63,7 +63,8 @@ function readExampleSlide(template: TemplateParts, part: string, layout: Templat
   const pictures = shapesIn(page.tree).filter(shape => shape.localName === 'pic' && isOfTalk(shape, page))
   const gone = pictures.flatMap(picture => inheritanceOf(picture, page).box ?? [])
   const isTorn = gone.some(one => words.some(({ box }) => areBeside(box, one)))
-  return { ...page, layout, places, words, feet: all.filter(isFoot), text, isTorn, looks: looksOn(page) }
+  const looks = isDiagram(page) ? [] : looksOn(page)
+  return { ...page, layout, places, words, feet: all.filter(isFoot), text, isTorn, looks }
 }
 
 /** Small words there are no content. */

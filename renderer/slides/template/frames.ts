@@ -19,6 +19,7 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
     layoutFrame(examples.content?.layout ?? roles.content, 'content')
   const usual = looksOn(slides)
   const title = content.title && { ...content.title, ...usual.title }
+  const body = content.body && { ...content.body, ...usual.body }
   // Some have the number in the place for the day.
   const date = examples.content?.feet.find(({ ph, text }) => ph === 'dt' && !/^\d+$/.test(text))?.box
   // The look that its slides have of their own would be missing on its layouts.
@@ -27,7 +28,7 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const isSpecial = ({ looks, background, layout, isTorn }: ExampleSlide) =>
     (isDrawn || !isTorn) && !isLabelled(layout) && (looks.length > 0 || !!background || layout.part !== content.part)
   const special = (role: 'cover' | 'section' | 'end') =>
-    examples[role] && isSpecial(examples[role]) ? pageFrame(examples[role], role, content.body?.size ?? 20) : undefined
+    examples[role] && isSpecial(examples[role]) ? pageFrame(examples[role], role, body?.size ?? 20) : undefined
   // Another master may have layouts for another look.
   const { context, master } = layoutOf(content.part)
   const sisters = layoutRoles(layouts.filter(layout => layout.master === master))
@@ -44,9 +45,9 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
     style: mainColors(parts),
     fonts: {
       head: faces(context.theme.major, title?.typeface),
-      body: faces(context.theme.minor, usual.typeface ?? content.body?.typeface),
+      body: faces(context.theme.minor, body?.typeface),
     },
-    content: { ...content, title, date, num: isHidden ? undefined : content.num },
+    content: { ...content, title, body, date, num: isHidden ? undefined : content.num },
     cover: special('cover') ?? (isDrawn ? undefined : ofLayout('cover')),
     section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),

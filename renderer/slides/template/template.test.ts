@@ -103,14 +103,21 @@ describe('example slides', () => {
     expect(JSON.stringify(frames.content.copy)).not.toMatch(/AA0002|Plain/)
   })
 
-  test('titles look as most of them do; words of content have the colour of their place, whatever one slide has', () => {
+  test('titles and the words of content look as most of them do, and as their place says where only one slide differs', () => {
     const red = (type: string) =>
       placeholder(type, undefined, 'Red').replace('<a:r>', `<a:r><a:rPr i="1" cap="all">${fill('AA0000')}</a:rPr>`)
-    const slides = [cover, ...Array.from({ length: 3 }, () => ({ shapes: [band, red('title'), red('body')] }))]
-    expect(framesOf(design('m', plain), slides).content).toMatchObject({
+    const slides = Array.from({ length: 3 }, () => ({ shapes: [band, red('title'), red('body')] }))
+    expect(framesOf(design('m', plain), [cover, ...slides]).content).toMatchObject({
       title: { color: '#AA0000', italic: true, caps: true },
-      body: { color: '#333333' },
+      body: { color: '#AA0000' },
     })
+    expect(framesOf(design('m', plain), [cover, ...slides.slice(2)]).content.body?.color).toBe('#333333')
+    // Diagrams tell only the look of their words, and the layout.
+    const arrow = block([400, 300, 80, 20]).replace('</p:spPr>', '<a:ln><a:tailEnd type="arrow"/></a:ln></p:spPr>')
+    const diagrams = slides.map(({ shapes }) => ({ shapes: [...shapes, arrow], layout: 'm/twoObj' }))
+    const { content } = framesOf(design('m', { ...plain, twoObj: plain.obj }), diagrams)
+    expect(content).toMatchObject({ part: 'm/twoObj', title: { color: '#AA0000' }, body: { color: '#AA0000' } })
+    expect(content.copy).toBeUndefined()
     const onPlate = placeholder('title', [40, 20, 880, 60], 'Box').replace('</p:spPr>', `${fill('AA0003')}</p:spPr>`)
     expect(framesOf(design('m', plain), [cover, { shapes: [onPlate] }]).content.title?.plate).toMatchObject({
       fill: '#AA0003',

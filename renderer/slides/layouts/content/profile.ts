@@ -1,6 +1,6 @@
 import type { CareerStep, SlideOf } from '../../../../shared/slides/deck'
 import type { Layout, LayoutContext } from '../context'
-import { shrink, squeeze } from '../pieces/fit'
+import { squeeze } from '../pieces/fit'
 import { limited, sum, tallest, topIn, withGap } from '../pieces/geometry'
 import { coverImage } from '../pieces/media'
 import { inSteps, type Layer, layers, line, rect, station, withStep } from '../pieces/shapes'
@@ -43,12 +43,7 @@ function portrait({ photo, ...slide }: SlideOf<'profile'>, most: number, context
   const { m, theme } = context
   const name = m.words(slide.name, portraitW, { ...heading, size: 24, line: 32, align: 'c' })
   const lines = given(...(slide.role ?? '').split('\n')).map(text => paragraph(text, undefined, { align: 'c' }))
-  const [style] = shrink(
-    { from: 14, to: 12, step: 0.5 },
-    size => spaced(size, 1.5),
-    tried => m.width(lines, tried) <= portraitW,
-  )
-  const role = m.text(apart(lines, 4), portraitW, style)
+  const role = m.text(apart(lines, 4), portraitW, spaced(14, 1.5))
   const photoH = limited(most - name.h - withGap(8, role) - 18, 100, 236)
   const photoW = (photoH * 180) / 236
   const above = photo ? photoH + 18 : 0
@@ -111,11 +106,6 @@ function honoursPanel(honours: string[], w: number, size: number, context: Layou
 }
 
 function label(text: string, x: number, y: number, w: number, { theme }: LayoutContext): Layer {
-  return textAt(
-    'Label',
-    { paras: plain(text), w, h: 20, size: 13, line: 20, bold: true, letter: 0.4 },
-    x,
-    y,
-    theme.accent,
-  )
+  const look = { h: 20, size: 13, line: 20, bold: true, letter: 0.4 }
+  return textAt('Label', { ...look, paras: plain(text), w }, x, y, theme.accent)
 }

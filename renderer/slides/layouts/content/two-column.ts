@@ -83,12 +83,10 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
   const { bullets, text, equation, chart, table } = content
   const { x, y, w } = box
   if (bullets) return wordsColumn(fitBullets(context, bullets, box, { from: largest, to: 12 }), box, context)
-  if (text)
-    return wordsColumn(
-      fitText(context, proseIn(text, context.theme.accent), box, { from: Math.min(largest, 18), to: 12 }),
-      box,
-      context,
-    )
+  if (text) {
+    const lines = given(...text.split('\n')).map(line => proseLine(line, context.theme.accent))
+    return wordsColumn(fitText(context, apart(lines, 10), box, { from: Math.min(largest, 18), to: 12 }), box, context)
+  }
 
   const caption = captionBlock(content.caption, w, context)
   const room = { x, y, w, h: box.h - withGap(10, caption) }
@@ -122,12 +120,6 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
   const h = Math.min(sized.h, room.h)
   return captioned({ ...sized, x, y, h }, h)
 }
-
-const proseIn = (text: string, accent: string): TextPara[] =>
-  apart(
-    given(...text.split('\n')).map(line => proseLine(line, accent)),
-    10,
-  )
 
 /** Prose often comes as Markdown, with headings and points. */
 function proseLine(line: string, accent: string): TextPara {

@@ -4,17 +4,7 @@ import { css } from '../../markup'
 import type { TextMeasurer } from '../pieces/measurer'
 import { isAnySans, resolveCssFont } from '../values/css-font'
 import { type Counters, countOn, generatedText } from './generated-text'
-import {
-  fontSizeOf,
-  hasWords,
-  isElement,
-  isInlineLevel,
-  isSvg,
-  isText,
-  marks,
-  type Reading,
-  type Style,
-} from './reading'
+import { fontSizeOf, hasWords, isElement, isInlineLevel, isSvg, isText, marks, type Reading } from './reading'
 
 /** An element of ours, under a name that none of the page's own rules means. */
 function ownElement(near: Element, mark: string, value: string, style: string): HTMLElement {
@@ -22,10 +12,6 @@ function ownElement(near: Element, mark: string, value: string, style: string): 
   element.setAttribute(mark, value)
   element.style.cssText = style
   return element
-}
-
-function copyLook(from: Style, to: HTMLElement): void {
-  for (const name of from) if (name !== 'content') to.style.setProperty(name, from.getPropertyValue(name))
 }
 
 /** Rules such as `:first-child` and `p > b` no longer find the same children once we have put something among them. */
@@ -62,7 +48,7 @@ function copyOf(owner: Element, pseudo: string, counters: Counters): HTMLElement
   const style = getComputedStyle(owner, pseudo)
   if (['', 'none', 'normal'].includes(style.content) || style.display === 'none') return undefined
   const copy = ownElement(owner, marks.pseudo, pseudo, '')
-  copyLook(style, copy)
+  for (const name of style) if (name !== 'content') copy.style.setProperty(name, style.getPropertyValue(name))
   copy.textContent = generatedText(style.content, countOn(counters, style))
   return copy
 }

@@ -22,6 +22,9 @@ type Row = Omit<TableRow, 'h'>
 /** What is free above and below the words of a row, as shares of their size. Closer rows are better than small words. */
 const paddings = [0.48, 0.36, 0.25]
 
+/** What is free between columns, as a share of their size, also where figures end and words begin. */
+const between = 1.6
+
 /** A table taller than its room is the caller's to warn of. */
 export function fitTable(
   table: TableSpec,
@@ -88,7 +91,7 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
   const pad = Math.round(size * padding)
   const measured = rows.map(row => {
     const cells = cols.map((width, i) =>
-      m.text([{ runs: runsOfCell(row, i) }], Math.max(10, width - 20), spaced(size, 1.38)),
+      m.text([{ runs: runsOfCell(row, i) }], Math.max(10, width - between * size), spaced(size, 1.38)),
     )
     return { ...row, h: tallest(cells) + 2 * pad }
   })
@@ -100,7 +103,7 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
     rows: measured,
     size,
     pad,
-    side: 10 + free / 4, // figures end, and the words after them begin, well apart
+    side: (between * size + free) / 2,
   }
   return { sized, tight: narrowest > w + 0.5, oneLine: natural <= w }
 }
@@ -115,7 +118,7 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
       { size },
     ) /
       reserve +
-    22
+    between * size
   const natural = limited(widest(cells), 48, 360)
   return { natural, narrowest: limited(widest(pieces), 24, natural) }
 }

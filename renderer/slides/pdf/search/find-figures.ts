@@ -128,15 +128,14 @@ function ruledTable(caption: Caption, { drawings, captions, bodySize }: Page, ga
 /** Some programs draw a rule cell by cell. */
 function wholeRules(drawings: readonly Area[]): Area[] {
   const rules: Area[] = []
-  for (const rule of drawings.filter(isThin).toSorted((a, b) => Math.round(a.y0) - Math.round(b.y0) || a.x0 - b.x0)) {
+  const thin = drawings.filter(drawing => heightOf(drawing) < 3)
+  for (const rule of thin.toSorted((a, b) => Math.round(a.y0) - Math.round(b.y0) || a.x0 - b.x0)) {
     const last = rules.at(-1)
     if (last && Math.abs(last.y0 - rule.y0) < 1 && rule.x0 - last.x1 < 3) rules[rules.length - 1] = around([last, rule])
     else rules.push(rule)
   }
   return rules
 }
-
-const isThin = (drawing: Area) => heightOf(drawing) < 3
 
 /** What stands on one side of a caption, up to the next text. */
 function contentOn(side: Side, caption: Caption, page: Page, taken: readonly Area[] = []): Content | undefined {

@@ -87,7 +87,7 @@ function fillPage(
       alignLines(shape, page)
       const beside = source.places.filter(({ kind, box }) => kind === 'text' && areBeside(box, place.box))
       if (wereApart) spreadPoints(shape, old, page, beside.length > 2)
-      written.push({ shape, place, scale: scaleToFit(shape, old, page) })
+      written.push({ shape, place, scale: scaleToFit(shape, old, page, place.kind === 'title') })
     } else if (picture && place.kind === 'picture')
       showPicture(shape, picture, { ...place.box, says: slide.title }, page, facts)
     else {

@@ -1,13 +1,14 @@
 import type { Size } from '../../../../shared/slides/elements'
 import type { ChangedSlide, FittedSlide } from '../../../../shared/slides/jobs'
 import type { PageWords } from '../../../../shared/slides/template-pages'
-import { liesInside } from '../../layouts/pieces/geometry'
+import { bottomOf, boxOf, liesInside, touches } from '../../layouts/pieces/geometry'
 import { linesIn } from '../../look/seen-words'
 import { attribute, child, children, descendants, rootOf, whole } from '../nodes'
 import { openSheet } from '../sheet'
+import { wordBox } from '../word-box'
 import { type DrawnSlide, wordsHtml } from './draw-page'
 import { inheritanceOf } from './inherited'
-import { make } from './page-tree'
+import { make, shapesIn } from './page-tree'
 import { lookOfRun } from './words'
 
 /** The words of a shape as the slides window has them. */
@@ -42,9 +43,10 @@ const least = 0.5
 
 /**
  * How much smaller the words of a shape have to be to fit. `old`: as far down as its old ones went on the page, there is room
- * in any case, and as far across where no line is wrapped. There, new ones are wrapped only if they are larger so.
+ * in any case, and as far across where no line is wrapped. There, new ones are wrapped only if they are larger so, and a
+ * title only if it is much larger.
  */
-export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page: DrawnSlide): number {
+export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page: DrawnSlide, isTitle = false): number {
   const body = child(shape, 'txBody', 'bodyPr')
   if (!body) return 1
   const isUnwrapped = attribute(body, 'wrap') === 'none'
@@ -52,6 +54,7 @@ export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page:
   for (const fit of children(body, 'normAutofit', 'noAutofit', isUnwrapped ? '' : 'spAutoFit')) fit.remove()
   const fit = make(body, 'a:normAutofit')
   body.append(fit)
+  const below = freeBelow(shape, page)
   const down = old?.lines.every(({ box }) => liesInside(box, page.context.page, 0)) ? old.taken.h : 0
   const isFitting = (scale: number, wrap: string, across = 0) => {
     fit.setAttribute('fontScale', `${Math.round(100_000 * scale)}`)
@@ -59,13 +62,27 @@ export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page:
     const now = measureWords(shape, page)
     if (!now) return true
     const { taken, given } = now
-    return taken.h <= Math.max(given.h, down) + 1 && taken.w <= Math.max(given.w, across)
+    return taken.h <= Math.max(given.h + below, down) + 1 && taken.w <= Math.max(given.w, across)
   }
   const scales = Array.from({ length: 11 }, (_, i) => 1 - 0.05 * i)
   const fits = (scale: number) => (isUnwrapped && isFitting(scale, 'none', old?.taken.w)) || isFitting(scale, 'square')
-  const scale = scales.find(fits) ?? least
+  const oneLine = isTitle ? scales.slice(0, 4).find(scale => isFitting(scale + 0.05, 'none')) : undefined
+  const scale = oneLine ?? scales.find(fits) ?? least
+  if (oneLine) body.setAttribute('wrap', 'square')
   fit.remove()
   return scale
+}
+
+/** How far words can go on below their box: to what stands there, or to the end of what they stand on. */
+function freeBelow(shape: Element, page: DrawnSlide): number {
+  const [place, words] = [inheritanceOf(shape, page).box, wordBox(shape, page)]
+  if (!place || place.rot || words?.plate || words?.anchor !== 'top') return 0
+  const end = bottomOf(place)
+  const column = { ...place, y: end, h: page.context.page.h - 48 - end }
+  const others = shapesIn(shape.closest('spTree') ?? shape).filter(one => one !== shape)
+  const drawn = [...page.under.map(boxOf), ...others.flatMap(one => inheritanceOf(one, page).box ?? [])]
+  const ends = drawn.filter(one => touches(one, column)).map(one => (one.y < place.y ? bottomOf(one) : one.y) - 12)
+  return Math.max(0, Math.min(bottomOf(column), ...ends) - end)
 }
 
 /** Written as sizes: PowerPoint makes nothing smaller before somebody types there. */
