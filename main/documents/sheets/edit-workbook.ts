@@ -4,6 +4,7 @@ import { cellsText } from '../../../shared/sheets/references'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import type { OfficePackage } from '../../shell/disk/office-package'
+import { addPictures } from './arrange/add-pictures'
 import { holds } from './arrange/areas'
 import { arrange } from './arrange/arrange'
 import { colorRules, dropColorRule } from './arrange/color-rules'
@@ -20,7 +21,7 @@ import { renewTitles } from './formulas/table-titles'
 import { rewriteRows, textRows } from './rows/rewrite-rows'
 import { tidyRows } from './rows/tidy-rows'
 import { type Piece, writtenPiece } from './rows/written-piece'
-import { isRule, type SheetRule, type SheetWishes, takeRules } from './rules'
+import { isRule, type SheetRule, type SheetWishes, sizedRows, takeRules } from './rules'
 import { type Cell, type Row, storedText } from './sheet-xml'
 import { type Sheet, WorkbookFile } from './workbook-file'
 import { addTables } from './write-workbook'
@@ -113,8 +114,9 @@ export class WorkbookText {
     return writtenPiece(lines, old, next)
   }
 
-  async rewrite(text: string): Promise<OfficePackage> {
+  async rewrite(text: string, pictures: WorkbookFile['pictures'] = []): Promise<OfficePackage> {
     const { book, tables } = this
+    book.pictures = pictures
     const next = tablesOf(text)
     const isNew = ({ name }: Table) => next.length > tables.length && !tables.some(old => old.name === name)
     const kept = next.filter(table => !isNew(table))
@@ -149,9 +151,9 @@ export class WorkbookText {
       const resized = wishes.rules.filter(
         ({ look, condition, height }) => height === 'auto' || (!condition && (look.size || look.wrap !== undefined)),
       )
-      const asked = wishes.rules.filter(({ height }) => Number(height) > 0)
       fitRows(sheet, book, areasOf(resized))
-      growRows(sheet, book, before, areasOf(asked))
+      growRows(sheet, book, before, sizedRows(wishes))
+      await addPictures(sheet, book, sizedRows(wishes))
       arranged.set(sheet, wishes)
       this.changed.push(sheet)
       if (table.name !== old.name) await renameSheet(book, sheet, table.name)

@@ -169,3 +169,9 @@ export const styleOf = ({ attributes }: Cell) => Number(attributeOf(attributes, 
 export function setStyle(cell: Cell, style: number): void {
   cell.attributes = cell.attributes.replace(/\ss="\d*"/, '') + (style ? ` s="${style}"` : '')
 }
+
+/** Points, or as its lines need it. */
+export function setRowHeight(row: Row, height: number | 'auto'): void {
+  const others = row.attributes.replace(/\s(?:ht|customHeight)="[^"]*"/g, '')
+  row.attributes = height === 'auto' ? others : `${others} ht="${height}" customHeight="1"`
+}

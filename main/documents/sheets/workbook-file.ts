@@ -4,6 +4,7 @@ import { type Area, areaOf } from '../../../shared/sheets/formula'
 import { namesIn } from '../../../shared/sheets/reckon'
 import { decodedText } from '../../../shared/sheets/sheet-text'
 import { type Link, OfficePackage, relationship } from '../../shell/disk/office-package'
+import type { NewPicture } from '../office/edit/word-pictures'
 import { Styles } from './cells/styles'
 import { spellOutFormulas } from './formulas/cell-formulas'
 import { isNumberCell, SheetXml, sharedTexts, styleOf, wordsIn } from './sheet-xml'
@@ -60,6 +61,8 @@ export class WorkbookFile {
   tables: readonly NamedTable[] = []
   /** What the model should know of its changes. */
   readonly notes: string[] = []
+  /** New ones, whose signs stand in cells. */
+  pictures: readonly NewPicture[] = []
   private links: Link[]
   private readonly stylesPart: string
   private dayFormat?: string
@@ -155,6 +158,11 @@ export class WorkbookFile {
       .replace(/(\s(?:localSheetId|activeTab|firstSheet)=)"(\d+)"/g, (_, name, from) => {
         return `${name}"${places.indexOf(Number(from))}"`
       })
+  }
+
+  /** A text with pictures as they were written. */
+  withMarks(text: string): string {
+    return this.pictures.reduce((all, { sign, mark }) => all.replaceAll(sign, mark), text)
   }
 
   /** What its names stand for, in lower case. */

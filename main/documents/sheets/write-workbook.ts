@@ -3,6 +3,7 @@ import { csvRows } from '../../../shared/tables/csv'
 import { currency, numberStyles, withoutGaps } from '../../../shared/tables/numbers'
 import { separatorOf } from '../../../shared/tables/read-tables'
 import type { OfficePackage } from '../../shell/disk/office-package'
+import { addPictures } from './arrange/add-pictures'
 import { within } from './arrange/areas'
 import { arrange } from './arrange/arrange'
 import { repeatHead, setPaper } from './arrange/arrange-page'
@@ -13,12 +14,16 @@ import { alignHeads, fillSheet } from './cells/fill-sheet'
 import { refuseLostSheets, renewResults } from './formulas/results'
 import { leadsOut } from './formulas/ways-out'
 import { tidyRows } from './rows/tidy-rows'
-import { type SheetWishes, takeRules } from './rules'
+import { type SheetWishes, sizedRows, takeRules } from './rules'
 import { type Sheet, WorkbookFile } from './workbook-file'
 
 /** Separated values as an Excel file, in which numbers and dates are what they are. */
-export async function writeWorkbook(text: string): Promise<{ file: OfficePackage; note: string }> {
+export async function writeWorkbook(
+  text: string,
+  pictures: WorkbookFile['pictures'] = [],
+): Promise<{ file: OfficePackage; note: string }> {
   const book = WorkbookFile.create()
+  book.pictures = pictures
   await addTables(text, book)
   return { file: book.finish(), note: book.notes.join('') }
 }
@@ -58,6 +63,7 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
     const isLined = wishes.charts.length === 0 && !wishes.rules.some(({ look }) => look.border)
     if (isLined) sheet.xml.put('printOptions', '<printOptions gridLines="1"/>')
     fitRows(sheet, book)
+    await addPictures(sheet, book, sizedRows(wishes))
     book.notes.push(...notesOn(wishes, sheet, reckoner))
   }
   return sheets

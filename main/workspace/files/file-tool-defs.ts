@@ -45,7 +45,7 @@ export const fileToolDefs: FunctionTool[] = [
   ),
   functionTool(
     'write_file',
-    'Create a file, or replace one with entirely new content. For .pdf and .docx, content is HTML (A4 unless its @page says otherwise; pictures, also a.pdf#1, by path or id); for .xlsx, CSV (a line `--- Name ---` begins each sheet), below lines like `A2:C9 if $C2>5 {color: red}` or `chart {type: line; data: A1:B9}`. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples.',
+    'Create a file, or replace one with entirely new content. For .pdf and .docx, content is HTML (A4 unless its @page says otherwise; pictures, also a.pdf#1, by path or id); for .xlsx, CSV (a line `--- Name ---` begins each sheet, a cell `![](a.jpg)` is a picture), below lines like `A2:C9 if $C2>5 {color: red}` or `chart {type: line; data: A1:B9}`. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples.',
     {
       path: text(),
       content: text('The full content.'),

@@ -5,7 +5,7 @@ import { within } from '../../../shared/pacing/within'
 import type { ShownPdf } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
-import { pointsOfChinese } from '../../documents'
+import { pointsOfChinese, type WorkbookWork } from '../../documents'
 import { contentTypeOf, heicToJpeg, type Program, withDrawnCodes } from '../../shell'
 import { contentHashOf } from '../disk/content-hash'
 import { fileAt } from '../disk/file-at'
@@ -18,6 +18,8 @@ export interface FolderPage {
   html: string
   /** Where it lies, or will lie: its own paths go out from there. */
   path: string
+  /** Of an Excel file, which has their signs. */
+  pictures?: WorkbookWork['pictures']
 }
 
 /** A page as a file. */

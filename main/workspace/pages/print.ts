@@ -12,6 +12,7 @@ import { heicToJpeg, log, probeMedia } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { textIn } from '../disk/document-text'
 import type { FileToolContext } from '../file-tool'
+import { withCellPictures } from '../files/make/fit-picture'
 import { tableFile } from '../tables/table-file'
 import { resolveToolPath } from '../tool-path'
 import { workOnFile } from '../work-on-file'
@@ -49,8 +50,11 @@ export async function printPage(
 }
 
 /** What a model wrote to be printed, or for Word. */
-export async function pageOf(html: string, path: string): Promise<FolderPage> {
-  if (/\.xlsx$/i.test(path)) return { html, path }
+export async function pageOf(html: string, path: string, context: FileToolContext): Promise<FolderPage> {
+  if (/\.xlsx$/i.test(path)) {
+    const { next, pictures } = await withCellPictures({ path, old: '', next: html }, '', context)
+    return { html: next, path, pictures }
+  }
   if (!/<[a-z][^<>]*>/i.test(html) || html.startsWith('%PDF')) {
     throw new ToolInputError(translate('要生成 {0}，content 请写成 HTML', extname(path)))
   }
@@ -74,7 +78,11 @@ export async function printAs(
   pdfs?: ShownPdfs,
 ): Promise<Printed> {
   if (/^\.xlsx$/i.test(ending)) {
-    const { page: html, ...made } = await workOnFile('doWorkbookWork', { text: page.html }, context.signal)
+    const { page: html, ...made } = await workOnFile(
+      'doWorkbookWork',
+      { text: page.html, pictures: page.pictures ?? [] },
+      context.signal,
+    )
     return { ...made, missing: formulasAsText(page.html), page: { html, path: page.path } }
   }
   return /^\.docx$/i.test(ending) ? wordFile(page, context) : printPage(page, context, pdfs)

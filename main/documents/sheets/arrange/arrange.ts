@@ -7,7 +7,7 @@ import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { makeRoom, setWidth, widenFor } from '../cells/cell-room'
 import type { Look, Styles } from '../cells/styles'
 import type { SheetRule, SheetWishes } from '../rules'
-import { type Cell, type SheetXml, setStyle, styleOf } from '../sheet-xml'
+import { type Cell, type SheetXml, setRowHeight, setStyle, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { addChart } from './add-chart'
 import { meets, mostCells, outside, within } from './areas'
@@ -78,11 +78,7 @@ const rangeOf = (areas: readonly Area[]) => areas.map(cellsText).join(' ')
 function setSizes({ areas, width, height }: SheetRule, xml: SheetXml): void {
   for (const { left, right, top, bottom } of width || height ? areas.map(area => within(area, xml)) : []) {
     if (width) for (let column = left; column <= right; column++) setWidth(xml, column, width)
-    for (let number = top + 1; height && number <= bottom + 1; number++) {
-      const row = xml.rowAt(number)
-      const others = row.attributes.replace(/\s(?:ht|customHeight)="[^"]*"/g, '')
-      row.attributes = height === 'auto' ? others : `${others} ht="${height}" customHeight="1"`
-    }
+    for (let number = top + 1; height && number <= bottom + 1; number++) setRowHeight(xml.rowAt(number), height)
   }
 }
 

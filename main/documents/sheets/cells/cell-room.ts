@@ -148,7 +148,7 @@ export function growRows({ xml }: Sheet, book: WorkbookFile, old: ReadonlyMap<Ce
   }
 }
 
-const isAmong = ({ number }: Row, areas: readonly Area[]) =>
+export const isAmong = ({ number }: Row, areas: readonly Area[]) =>
   areas.some(({ top, bottom }) => top < number && number <= bottom + 1)
 
 function setHeight(row: Row, height: number | false): void {

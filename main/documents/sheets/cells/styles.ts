@@ -137,8 +137,8 @@ export class Styles {
   }
 
   /** Where texts stand that don't stand where they usually do. */
-  sideOf(style: number): string | undefined {
-    return /\shorizontal="(\w+)"/.exec(this.items('cellXfs')[style] ?? '')?.[1]
+  sideOf(style: number, axis: 'horizontal' | 'vertical' = 'horizontal'): string | undefined {
+    return new RegExp(`\\s${axis}="(\\w+)"`).exec(this.items('cellXfs')[style] ?? '')?.[1]
   }
 
   formatOf(style: number): string {

@@ -6,6 +6,7 @@ import { formatNumber } from '../../../../shared/sheets/number-format'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
 import { looksLikeDate } from '../../../../shared/sheets/sheet-text'
 import { colorRules } from '../arrange/color-rules'
+import { anchors, kindOf, numbersIn } from '../arrange/drawing'
 import { toldComments } from '../comments'
 import { type Cell, isNumberCell, isTextCell, type SheetXml, storedText, styleOf } from '../sheet-xml'
 import { WorkbookFile } from '../workbook-file'
@@ -55,7 +56,25 @@ export async function toldBesideText(bytes: Uint8Array): Promise<string> {
   const told = rules.length > 0 && `Colour rules, which edit_file can change: ${rules.join('; ')}`
   const lists = book.sheets.flatMap(({ name, xml }) => listsIn(xml).map(list => `${name}: \`${list}\``))
   const offered = lists.length > 0 && `Cells with a list to choose from: ${lists.slice(0, mostTold).join('; ')}`
-  return [await toldComments(book), told, offered, await toldFormulas([bytes])].filter(Boolean).join('. ')
+  return [await toldComments(book), await toldPictures(book), told, offered, await toldFormulas([bytes])]
+    .filter(Boolean)
+    .join('. ')
+}
+
+/** In the text, their cells are empty. */
+async function toldPictures({ file, sheets }: WorkbookFile): Promise<string> {
+  const told: string[] = []
+  for (const { name, part } of sheets) {
+    const drawing = (await file.linksOf(part)).find(({ kind }) => kind === 'drawing')?.part
+    for (const [anchor] of drawing ? (await file.text(drawing)).matchAll(anchors) : []) {
+      if (kindOf(anchor) !== 'pic') continue
+      const cell = `${columnName(numbersIn(anchor, 'col')[0] ?? 0)}${(numbersIn(anchor, 'row')[0] ?? 0) + 1}`
+      const words = decodeEntities(/\sdescr="([^"]*)"/.exec(anchor)?.[1] ?? '')
+      told.push((sheets.length > 1 ? `${name}!` : '') + cell + (words && ` "${ellipsize(words, 50)}"`))
+    }
+  }
+  const more = told.length > mostTold ? ` and ${told.length - mostTold} more` : ''
+  return told.length > 0 ? `Pictures, which stay with their rows: ${told.slice(0, mostTold).join(', ')}${more}` : ''
 }
 
 /** Excel writes those with choices on another sheet elsewhere. */

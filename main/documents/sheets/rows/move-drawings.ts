@@ -1,8 +1,8 @@
 import type { Place } from '../arrange/areas'
+import { anchors, kindOf, numbersIn } from '../arrange/drawing'
 import { heightsIn } from '../cells/cell-room'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 
-const anchors = /<((?:\w+:)?(?:oneCell|twoCell)Anchor)\b(?:(?!<\/\1>)[\s\S])*<\/\1>/g
 const inPoint = 12_700
 
 /** Pictures and shapes go where `placeOf` puts the cell that they stand in, or with it. Answers how many are gone. */
@@ -33,12 +33,9 @@ export async function moveDrawings(
 const withRows = (anchor: string, next: (row: number) => number) =>
   anchor.replace(/(<(?:\w+:)?row>)(\d+)(?=<)/g, (_, start, row) => start + next(Number(row)))
 
-const numbersIn = (anchor: string, name: string) =>
-  Array.from(anchor.matchAll(new RegExp(`<(?:\\w+:)?${name}>(-?\\d+)<`, 'g')), ([, number]) => Number(number))
-
 /** The one that holds at least half of it. A chart belongs to none: it speaks of cells by their place. */
 function rowOf(anchor: string, heightOf: (row: number) => number): number | undefined {
-  if (/<(?:\w+:)?chart\s/.test(anchor)) return
+  if (kindOf(anchor) === 'chart') return
   const [first = 0, last = first] = numbersIn(anchor, 'row')
   const [start = 0, end = 0] = numbersIn(anchor, 'rowOff')
   const top = Math.min(start, heightOf(first))

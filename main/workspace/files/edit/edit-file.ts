@@ -21,7 +21,7 @@ import { pageSource, pdfsInSource } from '../../pages/page-source'
 import { printFile } from '../../pages/print'
 import { existingToolPath, requiredText } from '../../tool-path'
 import { workOnFile } from '../../work-on-file'
-import { newPictures } from '../make/fit-picture'
+import { newPictures, withCellPictures } from '../make/fit-picture'
 import { saveEditedPdf, writePage } from '../make/save-file'
 import { noSuchFile } from '../search/no-such-file'
 import { cellsFor, needsMark } from '../write-file'
@@ -123,12 +123,12 @@ async function pagesOf(
  * they need it.
  */
 async function editOffice(
-  edit: Edit,
+  asked: Edit,
   given: Buffer,
   isTracked: boolean,
   context: FileToolContext,
 ): Promise<EditedFile | null> {
-  const { path } = edit
+  const { path } = asked
   if (!isDocument(path)) return null
   const own = /^od[tsp]$/.exec(fileKind(path) ?? '')?.[0]
   if (own && given.includes('Basic/')) throw new ToolInputError(translate('{0} 里有宏，这样改会丢掉宏，没有改动', path))
@@ -141,8 +141,9 @@ async function editOffice(
     const fitting = context.fitWords?.(slide, context.signal)
     return fitting?.catch(error => log('words on a slide not measured:', error))
   }
-  const pictures = ext === 'docx' ? await newPictures(edit, context) : []
-  const order = { ...edit, path: own ? `${path}.${ext}` : path, file, isTracked, text, pictures }
+  const pictures = ext === 'docx' ? await newPictures(asked, 'word', context) : []
+  const edit = ext === 'xlsx' ? await withCellPictures(asked, text, context) : { ...asked, pictures }
+  const order = { ...edit, path: own ? `${path}.${ext}` : path, file, isTracked, text }
   const edited = await workOnFile('editOffice', order, context.signal, fit)
   if (!own || !edited) return edited
   const bytes = await convertOffice(edited.bytes, [ext, own], context.signal)

@@ -94,7 +94,7 @@ async function editSlides(edit: OfficeEdit, file: Buffer, ask: Ask): Promise<Edi
 }
 
 async function editWorkbook(edit: OfficeEdit, file: Buffer): Promise<EditedFile | null> {
-  const { path } = edit
+  const { path, pictures = [] } = edit
   const book = await WorkbookText.open(file, edit.text, edit.old)
   if (!book) return null
   const before = book.text
@@ -103,12 +103,15 @@ async function editWorkbook(edit: OfficeEdit, file: Buffer): Promise<EditedFile 
   const numberOf = (line: number) => rows[line - 1]?.number ?? 1
   const change = newContent({ op: 'edit', ...edit, bytes: Buffer.from(before), old, next, numberOf })
   const after = decodeTextBytes(change.bytes)
-  const { bytes, note, page, renewed } = await doWorkbookWork({ bytes: file, before, after })
+  const { bytes, note, page, renewed } = await doWorkbookWork({ bytes: file, before, after, pictures })
   return {
     ...change,
     bytes,
     hash: contentHashOf(bytes),
-    diff: change.diff.map(({ t, s }) => ({ t, s: withPlainName(renewed.get(t + s)?.shift() ?? s) })),
+    diff: change.diff.map(({ t, s }) => {
+      const line = renewed.get(t + s)?.shift() ?? s
+      return { t, s: withPlainName(pictures.reduce((all, { sign, mark }) => all.replaceAll(sign, mark), line)) }
+    }),
     words: wordsIn(path, after),
     note,
     page: { html: page, path },

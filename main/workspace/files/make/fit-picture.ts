@@ -48,15 +48,47 @@ export async function fitPicture(
   return format && pictures ? pictures.encode((await heicToJpeg(bytes, pictures)) ?? bytes, format, limits) : null
 }
 
-/** Those that an edit brings into a Word file. A mark that it only quotes may be text. */
-export async function newPictures({ path, old, next }: Edit, context: FileToolContext) {
+const picture = String.raw`!\[([^\]\n]*)\]\(<?((?:[^()\n]|\([^()\n]*\))+?)>?\)`
+/** Where pictures may stand, and how heavy they may be. */
+const places = {
+  word: { marks: new RegExp(picture, 'g'), max_kb: 3000 },
+  /** Alone in a cell, or as its `value: …`. */
+  cell: { marks: new RegExp(`(?<=(?:^|[\\t,;"]|value:) *)${picture}(?= *(?:$|[\\t,;"}]))`, 'gm'), max_kb: 200 },
+}
+
+/** Those that an edit brings into an Office file. A mark that it only quotes may be text. */
+export async function newPictures(
+  { path, old, next }: Pick<Edit, 'path' | 'old' | 'next'>,
+  place: keyof typeof places,
+  context: FileToolContext,
+) {
+  const { marks, max_kb } = places[place]
   const pictures = []
-  for (const [mark, name = '', source = ''] of next.matchAll(/!\[([^\]\n]*)\]\(<?((?:[^()\n]|\([^()\n]*\))+?)>?\)/g)) {
+  for (const [mark, name = '', source = ''] of next.matchAll(marks)) {
     const found = await partFile(decodePercent(source), { html: '', path }, context)
     const ending = found?.ext === 'png' ? '.png' : '.jpg'
-    const picture = found && (await fitPicture(found.bytes, ending, pictureLimits({ max_kb: 3000 }), context))
+    const picture = found && (await fitPicture(found.bytes, ending, pictureLimits({ max_kb }), context))
     if (picture) pictures.push({ ...picture, mark, name, sign: String.fromCodePoint(0xf0000 + pictures.length) })
     else if (!old.includes(mark)) throw new ToolInputError(translate('「{0}」不是能用的图片', source))
   }
   return pictures
+}
+
+/**
+ * What is written for an Excel file, with signs in the place of its pictures. `read` is its text now, in which a cell with a
+ * picture is empty: in a piece to replace, the mark of one means that it stays.
+ */
+export async function withCellPictures<Text extends Parameters<typeof newPictures>[0]>(
+  text: Text,
+  read: string,
+  context: FileToolContext,
+) {
+  const kept = Array.from(text.old.matchAll(places.word.marks), ([mark]) => mark).filter(mark => !read.includes(mark))
+  const [old = '', next = ''] = [text.old, text.next].map(written =>
+    kept.reduce((all, mark) => all.replaceAll(mark, ''), written),
+  )
+  const known = old.trim() || !text.old ? { ...text, old, next } : text
+  const pictures = await newPictures(known, 'cell', context)
+  const signed = pictures.reduce((all, { mark, sign }) => all.replaceAll(mark, sign), known.next)
+  return { ...known, next: signed, pictures }
 }

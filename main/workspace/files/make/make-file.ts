@@ -32,7 +32,7 @@ const { text } = toolArgument
 
 export const makeFileToolDef = functionTool(
   'make_file',
-  'Make a file for the user, shown in the chat to save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless @page says otherwise; pictures, also f1#1, by id; <img src="qr:…"> draws a QR code), CSV for .xlsx (a line `--- Name ---` begins each sheet, lines like `A2:C9 if $C2>5 {color: red}` or `chart {type: line; data: A1:B9}` style it), dates as .ics for their calendar.',
+  'Make a file for the user, shown in the chat to save. For when they want a file, not only an answer. Write HTML for .pdf and .docx (A4 unless @page says otherwise; pictures, also f1#1, by id; <img src="qr:…"> draws a QR code), CSV for .xlsx (a line `--- Name ---` begins each sheet, a cell `![](i1)` is a picture, lines like `A2:C9 if $C2>5 {color: red}` or `chart {type: line; data: A1:B9}` style it), dates as .ics for their calendar.',
   {
     path: text('Its name, with the ending.'),
     content: text(),

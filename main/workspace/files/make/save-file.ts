@@ -49,7 +49,7 @@ export async function writePage(
   edit?: { diff: DiffRow[]; before: BigIntStats },
   pdfs: ShownPdfs = new Map(),
 ): Promise<ToolResult> {
-  const page = await pageOf(html, path)
+  const page = await pageOf(html, path, context)
   const made = await printAs(extname(path), page, context, pdfs)
   const shown = made.page ?? { path, html: onPaper(page.html, `${sheetOf(made.print ?? made.bytes).width}px`) }
   const about = { words: wordsIn(path, html), page: shown, ...edit }

@@ -25,7 +25,7 @@ export async function readDocument(file: FileToRead): Promise<ToolResult> {
   const html = await pageSource(path, context.backupDir)
   if (html !== null) {
     if (isSeen && kind === 'docx') {
-      return lookAtPdf(path, args, context, await wordFile(await pageOf(html, path), context))
+      return lookAtPdf(path, args, context, await wordFile(await pageOf(html, path, context), context))
     }
     const source = `${translate('这个文件由下面的内容生成，可以用 edit_file 改')}\n${html}`
     return partOf(path, source, args, wordsIn(path, html))
