@@ -268,6 +268,7 @@ test.each([
   ['a new row', 'IBAN\n', 'IBAN\n\nBIC\n', 'IBAN||', 'IBAN||\nBIC||', ''],
   ['empty rows', 'Price\n', 'Price\n\n\n\n', '|||', '|||\n|||', ''],
   ['a text below', 'Costs', 'All in euros\nCosts', 'Costs', 'All in euros/Costs', ''],
+  ['a text for a table', 'Name\n\nIBAN\n\n', 'Paid in cash\n', 'Name||\nIBAN||\n', 'Paid in cash/', ''],
   ['a row with a line too few', 'Price\n\n\n\n', 'Price\nMon\n2\n', '', '', false],
   ['a cell that cannot go', 'IBAN\n\nCosts', 'IBAN\nCosts', '', '', false],
   ['an answer below its label', 'Town\nGraz\n\nZIP', 'Town\nGraz\nZIP', 'Town/Graz||', 'Town|Graz|', ''],

@@ -129,10 +129,12 @@ function unclearCells(texts: readonly string[], row: readonly Cell[]): ToolInput
  * many. Where nobody can tell which cell is meant, the edit is refused.
  */
 export function keepCells(texts: readonly string[], fates: readonly Fate[], rows: readonly Cell[][]): void {
-  for (const row of rows) {
+  const isGone = (row: readonly Cell[]) =>
+    row.every(({ start, end }) => fates.slice(start, end).every(({ next }) => next === undefined))
+  for (const [i, row] of rows.entries()) {
+    if (isGone(row)) continue
     const cells = row.map(({ start, end }) => fates.slice(start, end))
     const lines = cells.flat()
-    if (lines.every(({ next }) => next === undefined)) continue
     const start = row[0]?.start ?? 0
     const isChanged = lines.some(({ next }, i) => !isEmpty(next) && next !== texts[start + i])
     for (const [column, own] of cells.entries()) {
@@ -141,9 +143,30 @@ export function keepCells(texts: readonly string[], fates: readonly Fate[], rows
       const { start = 0, end = 0 } = row[column] ?? {}
       const spare = texts.slice(start, end).every(isEmpty) ? takeLast(cells[column - 1] ?? []) : undefined
       if (spare !== undefined) first.next = spare
-      else if (isChanged) throw unclearCells(texts, row)
+      else if (isChanged) {
+        const table = tableOf(rows, i)
+        if (table.length === 1 || !table.every(one => one === row || isGone(one))) throw unclearCells(texts, row)
+        // A text has come in the place of the whole table.
+        const words = lines.flatMap(({ above, next, added }) => [
+          ...above,
+          ...(next === undefined ? [] : [next]),
+          ...added,
+        ])
+        for (const fate of lines) Object.assign(fate, { above: [], next: undefined, added: [] })
+        fates[table[0]?.[0]?.start ?? 0]?.above.push(...words)
+        break
+      }
     }
   }
+}
+
+/** Between tables stands a paragraph. */
+function tableOf(rows: readonly Cell[][], place: number): readonly Cell[][] {
+  const isBelow = (i: number) => rows[i - 1]?.at(-1)?.end === rows[i]?.[0]?.start
+  let [start, end] = [place, place + 1]
+  while (start > 0 && isBelow(start)) start--
+  while (end < rows.length && isBelow(end)) end++
+  return rows.slice(start, end)
 }
 
 /** The last line of a cell that keeps others. */
