@@ -7,6 +7,7 @@ test.each([
   ['<think>hm</think>- one\n- two\n> three', 'one two three'],
   ['so $x^2$ and\n$$y', 'so x^2 and [公式]'],
   ['```js\nnever closed', '[代码]'],
+  ['owes $4 of the $5, not $6', 'owes $4 of the $5, not $6'],
   ['x'.repeat(300), `${'x'.repeat(260)}…`],
 ])('%j reads as %j', (markdown, text) => {
   expect(plainPreview(markdown)).toBe(text)
