@@ -218,11 +218,13 @@ function tableBlocks(element: Element, frame: Frame): Block[] {
       .filter(({ cell }) => !cells.includes(cell))
       .map(({ cell }): Cell => ({ ...cell, span: 'goes on', blocks: [] }))
     open = open.map(({ cell, rows }) => ({ cell, rows: rows - 1 })).filter(({ rows }) => rows > 0)
-    return {
+    const row: Row = {
       isHead: line.parentElement?.localName === 'thead',
       height: line.getBoundingClientRect().height,
       cells: [...cells, ...spanning].sort((one, other) => one.left - other.left),
     }
+    keepTogether([row], false, samePage.test(getComputedStyle(line).breakAfter))
+    return row
   })
   addOuterBorders(rows, outer)
   const captions = [...element.children].filter(child => child.localName === 'caption' && isShown(child))

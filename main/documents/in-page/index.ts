@@ -17,6 +17,7 @@ const [usualMargin, leastMargin] = [96, 38]
 export function paperMargins(): Sides {
   linkContents()
   openCells()
+  document.documentElement.style.scrollbarWidth = 'none' // paper has no such strip beside long texts
   const { style } = document.body
   if (getComputedStyle(document.body).margin === '8px') style.margin = '0' // nobody has asked for it
   const rules = pageRules()

@@ -285,6 +285,16 @@ test('below a title, the heads of a table stay in view, at the right above numbe
   expect(drawn?.looks?.[0]?.map(look => look?.align)).toEqual(['left', 'right'])
 })
 
+test('what stands above a list is none of it, and a row may begin a page', async () => {
+  const rules = 'A10:C10 {page-break-before: always}\nsheet {filter}'
+  const { file } = await writeWorkbook(
+    `${rules}\nLate\nAs of\t2027-01-04\n\nPlace\tWhat\tDays${'\nEast\tLamp\t5'.repeat(25)}`,
+  )
+  const sheet = await file.text('xl/worksheets/sheet1.xml')
+  for (const part of ['<autoFilter ref="A4:C29"/>', '<brk id="9" ']) expect(sheet).toContain(part)
+  expect(xlsxText(await file.bytes())).toContain('As of\t2027-01-04\n')
+})
+
 test.each([
   ['what says whose list it is', 'Year 2026\nShop\tMain Street\nDay\tWhat\tSum\n2026-12-01\tTea\t5', 'A1 A3 B3 C3'],
   [
@@ -293,6 +303,7 @@ test.each([
     'B1 D1 A2 B2 C2 D2 E2',
   ],
   ['nothing', '\tMon\tTue\nEarly\tAnn\tBob\nLate\tCy\tDi', 'B1 C1'],
+  ['whoever says what is bold', 'A1 {bold}\nSeats\nAnn\tBob\nCy\tDi', 'A1'],
 ])('the titles of a list are told from %s', async (_, table, bold) => {
   const [sheet] = xlsxSheets(await (await writeWorkbook(table)).file.bytes(), undefined, undefined, { isDrawn: true })
   const found = sheet?.rows.flatMap((row, i) =>

@@ -32,13 +32,13 @@ export async function writeWorkbook(
 export async function addTables(text: string, book: WorkbookFile): Promise<Sheet[]> {
   const tables = tablesIn(text)
   const setups = book.sheets.map(({ xml }) => xml.element('pageSetup')).join('')
-  const paper = Number(/ paperSize="(\d+)"/.exec(setups)?.[1]) || undefined
+  const paper = book.sheets.length > 0 ? Number(/ paperSize="(\d+)"/.exec(setups)?.[1]) : a4
   const sheets: Sheet[] = []
   const heads = new Map<Sheet, number[]>()
   for (const { name, rows, wishes } of tables) {
     const sheet = book.addSheet(name)
     sheets.push(sheet)
-    heads.set(sheet, fillSheet(sheet, rows, book))
+    heads.set(sheet, fillSheet(sheet, rows, book, wishes))
     fillValues(sheet, wishes, book)
     await tidyRows(book, sheet, wishes)
   }
@@ -68,6 +68,8 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
   }
   return sheets
 }
+
+const a4 = 9
 
 /** Letters beside each other that can still be read on an upright page. */
 const upright = 115

@@ -287,6 +287,9 @@ test('what a page keeps together stays on one page of the Word file, whose pages
     [`（${pages.length} 页`, `共 ${pages.length} 页`].map(told => expect.stringContaining(told)),
   )
   expect(pages.length).toBeGreaterThan(2)
+  const written = strFromU8(unzipSync(readFileSync(space.path('a.docx')))['word/document.xml'] ?? new Uint8Array())
+  const margin = (side: string) => new RegExp(`<w:pgMar [^<>]*w:${side}="(\\d+)"`).exec(written)?.[1]
+  expect(margin('right')).toBe(margin('left'))
   for (const words of pages) {
     expect(words.match(/Begin\d/g)?.map(word => word.at(-1))).toEqual(words.match(/End\d/g)?.map(word => word.at(-1)))
     expect(words.trim()).not.toMatch(/Next$/)

@@ -1,7 +1,7 @@
 import { el } from '../../../../shared/office/write-xml'
 import { areaOf, columnName, columnOf } from '../../../../shared/sheets/formula'
 import { cellsText } from '../../../../shared/sheets/references'
-import { lastFiltered } from '../rows/lists'
+import { lastFiltered, titlesOf } from '../rows/lists'
 import type { SheetPage } from '../rules'
 import type { SheetXml } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
@@ -52,7 +52,7 @@ export function repeatHead({ name, xml }: Sheet, book: WorkbookFile): void {
 /** `wanted`: "A1:C9", or any other word for the whole table. */
 function addFilter(wanted: string, sheet: Sheet, book: WorkbookFile): void {
   const { xml, name } = sheet
-  const head = xml.rows.find(({ cells }) => cells.filter(({ inner }) => inner).length > 1) ?? xml.rows[0]
+  const head = titlesOf(xml) ?? xml.rows[0]
   const filled = (head?.cells ?? []).filter(({ inner }) => inner).map(({ column }) => column)
   if (filled.length === 0) return
   const own = /^[A-Z]+\d+:[A-Z]+\d+$/i.test(wanted) ? areaOf(wanted) : undefined
@@ -71,7 +71,7 @@ export function setPaper({ landscape, paper, fit }: SheetPage, xml: SheetXml): v
     ...(landscape !== undefined && { orientation: landscape ? 'landscape' : 'portrait' }),
     ...(fit && { scale: undefined, fitToWidth: 1, fitToHeight: fit === 'page' ? 1 : 0 }),
   }
-  const old = xml.element('pageSetup')?.replace(/^<pageSetup|\/?>$|<\/pageSetup>/g, '') ?? ' paperSize="9"'
+  const old = xml.element('pageSetup')?.replace(/^<pageSetup|\/?>$|<\/pageSetup>/g, '') ?? ''
   const kept = old.replace(/\s([\w:]+)="[^"]*"/g, (all, name) => (name in wanted ? '' : all))
   xml.put('pageSetup', el('pageSetup', wanted).replace('<pageSetup', `$&${kept}`))
   if (!fit) return

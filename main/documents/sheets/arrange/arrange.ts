@@ -1,6 +1,6 @@
 import { el, elementPattern, escapeXml, wrap } from '../../../../shared/office/write-xml'
 import { attributeOf, decodeEntities } from '../../../../shared/office/xml'
-import { type Area, areaOf } from '../../../../shared/sheets/formula'
+import { type Area, areaOf, lastColumn } from '../../../../shared/sheets/formula'
 import { cellsText, copiedFormula } from '../../../../shared/sheets/references'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
@@ -24,7 +24,7 @@ export async function arrange(sheet: Sheet, { rules, page, charts }: SheetWishes
 }
 
 function applyRule(rule: SheetRule, sheet: Sheet, book: WorkbookFile): void {
-  const { condition, value, look, merge, choices } = rule
+  const { condition, value, look, merge, choices, beginsPage } = rule
   const { xml } = sheet
   const areas = rule.areas.map(area => within(area, xml))
   if (Object.keys(look).length > 0) {
@@ -35,6 +35,7 @@ function applyRule(rule: SheetRule, sheet: Sheet, book: WorkbookFile): void {
   }
   if (merge !== undefined) mergeCells(areas, merge, sheet, book)
   if (choices) offerChoices(choices, areas, xml)
+  if (beginsPage !== undefined) breakPages(areas, beginsPage, xml)
 }
 
 function setLook(look: Look, areas: readonly Area[], sheet: Sheet, book: WorkbookFile): void {
@@ -95,6 +96,15 @@ function mergeCells(areas: readonly Area[], isOne: boolean, { name, xml }: Sheet
     if (old) xml.put('mergeCells', left.includes('<mergeCell ') ? left : '')
     if (isOne) addToList(xml, 'mergeCells', el('mergeCell', { ref: cellsText(area) }))
   }
+}
+
+function breakPages(areas: readonly Area[], isBegun: boolean, xml: SheetXml): void {
+  const old = [...(xml.element('rowBreaks') ?? '').matchAll(/<brk\s[^<>]*?\bid="(\d+)"/g)].map(([, id]) => Number(id))
+  const rows = new Set(old)
+  for (const { top } of areas) rows[isBegun && top > 0 ? 'add' : 'delete'](top)
+  const breaks = [...rows].sort((a, b) => a - b).map(id => el('brk', { id, max: lastColumn, man: 1 }))
+  const counts = { count: rows.size, manualBreakCount: rows.size }
+  xml.put('rowBreaks', rows.size > 0 ? el('rowBreaks', counts, ...breaks) : '')
 }
 
 function offerChoices(choices: string, areas: readonly Area[], xml: SheetXml): void {

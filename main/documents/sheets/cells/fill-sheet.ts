@@ -1,6 +1,7 @@
 import { el, wrap } from '../../../../shared/office/write-xml'
 import { columnName } from '../../../../shared/sheets/formula'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
+import type { SheetWishes } from '../rules'
 import { type Cell, isNumberCell, setStyle, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { lettersIn, widest } from './cell-room'
@@ -12,12 +13,36 @@ import { datesIn } from './written-dates'
 /** Further down, the titles of a table would fill the window if they stayed in view with all above them. */
 const lowestFrozen = 10
 
-/** Puts tables into a new sheet. The titles of the first one stay in view. Answers the numbers of all rows of titles. */
-export function fillSheet(sheet: Sheet, rows: readonly string[][], book: WorkbookFile): number[] {
+/**
+ * Puts tables into a new sheet. The titles of the first one stay in view, and titles are bold unless the wishes say what is.
+ * Answers the numbers of all rows of titles.
+ */
+export function fillSheet(
+  sheet: Sheet,
+  rows: readonly string[][],
+  book: WorkbookFile,
+  { rules }: SheetWishes,
+): number[] {
   const { xml } = sheet
   const { styles, notes, names } = book
+  const isStyled = rules.some(({ look }) => look.bold !== undefined)
+  const filled = (row: readonly string[] = []) => row.filter(Boolean).length
+  const least = rows.some(row => filled(row) > 1) ? 2 : 1 // one alone is a note, but in a list of one column
+  const isList = (row?: readonly string[]) => filled(row) >= least
+  const isWords = (row: readonly string[]) => row.every(text => !cellOf(text, names).format)
+  const widthOf = (row: readonly string[]) => row.findLastIndex(Boolean) + 1
+  // The first words of a list may say whose it is: its titles are as wide as it.
+  const heads = rows.flatMap((row, i) => {
+    if (isList(rows[i - 1]) || !isList(row)) return []
+    const end = rows.findIndex((one, at) => at >= i && !(isList(one) && isWords(one)))
+    const widths = rows.slice(i, end < 0 ? undefined : end).map(widthOf)
+    const head = i + widths.indexOf(Math.max(...widths))
+    return widths.length > 0 && isList(rows[head + 1]) ? head + 1 : []
+  })
+  // What stands above a list is none of it.
+  const above = (heads[0] ?? 1) - 1
   const columns = Array.from({ length: Math.max(0, ...rows.map(row => row.length)) }, (_, column) =>
-    rows.map(row => row[column]?.trim() ?? ''),
+    rows.slice(above).map(row => row[column]?.trim() ?? ''),
   )
   const dates = columns.map(texts => datesIn(texts))
   // Among the titles of films, 1984 and 11:14 are titles.
@@ -32,25 +57,12 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
   if (doubtful.length > 0) {
     notes.push(` The dates in ${doubtful.join(', ')} can be read in two ways and stay text: write them as 2026-12-31.`)
   }
-  const filled = (row: readonly string[] = []) => row.filter(Boolean).length
-  const least = rows.some(row => filled(row) > 1) ? 2 : 1 // one alone is a note, but in a list of one column
-  const isList = (row?: readonly string[]) => filled(row) >= least
-  const isWords = (row: readonly string[]) => row.every(text => !cellOf(text, names).format)
-  const widthOf = (row: readonly string[]) => row.findLastIndex(Boolean) + 1
-  // The first words of a list may say whose it is: its titles are as wide as it.
-  const heads = rows.flatMap((row, i) => {
-    if (isList(rows[i - 1]) || !isList(row)) return []
-    const end = rows.findIndex((one, at) => at >= i && !(isList(one) && isWords(one)))
-    const widths = rows.slice(i, end < 0 ? undefined : end).map(widthOf)
-    const head = i + widths.indexOf(Math.max(...widths))
-    return widths.length > 0 && isList(rows[head + 1]) ? head + 1 : []
-  })
   const hasTitle = rows.length > 1 && isWords(rows[0] ?? [])
   rows.forEach((row, i) => {
     const target = xml.rowAt(i + 1)
     row.forEach((typed, column) => {
       if (!typed && !haveNames[column]) return
-      const isWord = areWords[column] || (arePostcodes[column] && /^\d+$/.test(typed.trim()))
+      const isWord = i >= above && (areWords[column] || (arePostcodes[column] && /^\d+$/.test(typed.trim())))
       const date = isWord ? undefined : dates[column]?.read(typed.trim())
       const text = date?.iso ?? typed
       const written = isWord ? { value: text } : { ...cellOf(text, names), ...(date && { format: date.format }) }
@@ -59,7 +71,7 @@ export function fillSheet(sheet: Sheet, rows: readonly string[][], book: Workboo
       const isWhole = written.format === '0' && written.value.length < 12 // the next one may have decimals
       const format = isWhole ? undefined : (written.format ?? (haveNames[column] ? '@' : undefined))
       const look: Look = {
-        ...((heads.includes(i + 1) || (hasTitle && i === 0)) && { bold: true }),
+        ...(!isStyled && (heads.includes(i + 1) || (hasTitle && i === 0)) && { bold: true }),
         ...(isLong && { wrap: true, vertical: 'top' }),
         ...(format && { format: book.withOwnDays(format) }),
       }

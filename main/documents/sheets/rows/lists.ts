@@ -2,7 +2,7 @@ import { type Area, lastRow } from '../../../../shared/sheets/formula'
 import { rangesIn } from '../../../../shared/sheets/references'
 import { isTotal } from '../../../../shared/tables/column-sums'
 import { formulaOf } from '../formulas/cell-formulas'
-import { isTextCell, type Row, storedText } from '../sheet-xml'
+import { isTextCell, type Row, type SheetXml, storedText } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 
 /** Rows of one kind, and the titles above them. */
@@ -39,11 +39,19 @@ function wholeList({ xml, name }: Sheet, { tables }: WorkbookFile): List {
   const filled = (row: Row) => row.cells.filter(({ inner }) => inner)
   const { top, bottom } = tables.find(({ sheet }) => sheet === name)?.area ?? { top: 0, bottom: lastRow }
   const rows = xml.rows.filter(({ number }) => number > top && number <= bottom + 1).sort((a, b) => a.number - b.number)
-  const head = rows.findIndex(row => filled(row).length > 1)
+  const first = titlesOf(xml)?.number ?? 1
+  const head = rows.findIndex(row => row.number >= first && filled(row).length > 1)
   const hasHead = filled(rows[head] ?? { number: 0, attributes: '', cells: [] }).every(isTextCell)
   const below = rows.slice(head + (hasHead ? 1 : 0))
   const end = below.findIndex((row, i) => filled(row).length === 0 || row.number !== (below[0]?.number ?? 0) + i)
   return { head: hasHead ? rows[head] : undefined, rows: end < 0 ? below : below.slice(0, end) }
+}
+
+/** The last one that stays in view, as more may stand above it; or else the first that is more than a title. */
+export function titlesOf(xml: SheetXml): Row | undefined {
+  const [, frozen] = /<pane\s(?=[^<>]*"frozen")[^<>]*\bySplit="(\d+)"/.exec(xml.element('sheetViews') ?? '') ?? []
+  const lists = xml.rows.filter(({ cells }) => cells.filter(({ inner }) => inner).length > 1)
+  return lists.find(({ number }) => number === Number(frozen)) ?? lists[0]
 }
 
 function isSum({ number, cells }: Row, { strings }: WorkbookFile): boolean {
