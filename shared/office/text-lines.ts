@@ -77,6 +77,9 @@ export function textLines(xml: string, kind: 'w' | 'a', budget?: Budget): TextLi
   let skipped = 0
   /** Of the paragraph whose settings are open. */
   let settings: TextLine | undefined
+  /** A paragraph whose end was taken out goes on in the next one, if that follows at once. */
+  const endless = new Set<TextLine[]>()
+  let waiting: TextLine[] | undefined
   let words: { start: number; text: string } | undefined
   let formula: TextPiece | undefined
   /** The sign of a sum or the like in a formula. One that isn't named is an integral. */
@@ -116,16 +119,23 @@ export function textLines(xml: string, kind: 'w' | 'a', budget?: Budget): TextLi
       if (name === 'w:pPr' && !skipped) settings = open.at(-1)?.[0]
       if (settings && skipped === 1) {
         const place = lookUp(listPlaces, name)
-        if (name === 'w:del') delete settings.begins
-        else if (place && settings.begins) settings.begins[place] = attributeOf(attributes, 'w:val')
+        if (name === 'w:del') {
+          delete settings.begins
+          endless.add(open.at(-1) ?? [])
+        } else if (place && settings.begins) settings.begins[place] = attributeOf(attributes, 'w:val')
       }
       if (leftOut.has(name)) skipped++
       if (skipped) return
       const run = runs.at(-1)
       const paragraph = open.at(-1)
+      const above = waiting
+      waiting = undefined
       if (name === `${kind}:p`) {
-        const lines = [{ pieces: [], ...(kind === 'w' && { begins: {} }) }]
-        paragraphs.push(lines)
+        const lines: TextLine[] = above ?? [{ pieces: [] }]
+        if (kind === 'w') Object.assign(lines[0] ?? {}, { begins: {} })
+        const last = lines.at(-1)
+        if (last && !textOf(last.pieces)) last.pieces = []
+        if (!above) paragraphs.push(lines)
         open.push(lines)
       } else if (name === `${kind}:r`) runs.push({ start: place.start, isStruck: false })
       else if (name === 'a:rPr' && run) run.isStruck = /^(sng|dbl)/.test(attributeOf(attributes, 'strike') ?? '')
@@ -163,12 +173,15 @@ export function textLines(xml: string, kind: 'w' | 'a', budget?: Budget): TextLi
       if (leftOut.has(name)) skipped--
       if (skipped) return
       settings = undefined
+      waiting = undefined
       const run = runs.at(-1)
       if (name === `${kind}:p`) {
-        const line = open.pop()?.at(-1)
+        const lines = open.pop()
+        const line = lines?.at(-1)
         commands.endParagraph()
-        if (!line) return
+        if (!lines || !line) return
         line.end = place
+        if (endless.delete(lines)) waiting = lines
         const at = place.start
         if (line.pieces.length === 0) line.pieces.push({ start: at, end: at, text: '', lookAt: at })
       } else if (name === `${kind}:t` || name === 'm:t') {

@@ -58,13 +58,15 @@ function withChanges(xml: string): string {
   const rows = xml.replace(/<w:tr[ >](?:(?!<w:tr[ >]|<\/w:tr>)[\s\S])*<\/w:tr>/g, row =>
     /<w:trPr>(?:(?!<\/?w:trPr>)[\s\S])*<w:del\s/.test(row) ? '' : row,
   )
-  return withoutElements(joined(rows), /^w:(?:del|moveFrom|\w+Change)$/)
+  return withoutElements(joined(rows, endGone), /^w:(?:del|moveFrom|\w+Change)$/)
     .replace(/<\/?w:(?:ins|moveTo)(?:\s[^<>]*)?>/g, '')
     .replace(/<w:(?:move(?:From|To)Range(?:Start|End)|cellIns)(?:\s[^<>]*)?\/>/g, '')
 }
 
-/** A paragraph whose end was taken out or away goes on in the next one. */
-function joined(xml: string): string {
+const endGone = /<w:rPr>(?:(?!<\/?w:rPr>|<w:rPrChange)[\s\S])*<w:(?:del|moveFrom)\s/
+
+/** A paragraph whose end `isGone`, by its settings, goes on in the next one. */
+export function joined(xml: string, isGone: RegExp): string {
   let waiting = ''
   const pieces = xml.split(/(?<=<\/w:p>)/)
   return pieces
@@ -76,8 +78,7 @@ function joined(xml: string): string {
       if (!open) return piece
       const all = waiting + words
       waiting = ''
-      const isGone = /<w:rPr>(?:(?!<\/?w:rPr>|<w:rPrChange)[\s\S])*<w:(?:del|moveFrom)\s/.test(settings)
-      if (!isGone || !/^\s*<w:p[ >]/.test(pieces[i + 1] ?? ''))
+      if (!isGone.test(settings) || !/^\s*<w:p[ >]/.test(pieces[i + 1] ?? ''))
         return `${piece.slice(0, start)}${open}${settings}${all}</w:p>`
       waiting = all
       return piece.slice(0, start)

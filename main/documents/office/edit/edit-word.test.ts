@@ -703,7 +703,6 @@ test('who wants to see what was changed gets tracked changes, which Word takes o
     'Second',
     'line',
     'New',
-    '',
     'Last £1,350.00',
   ])
   const refused = bodyOf(file)
@@ -711,6 +710,76 @@ test('who wants to see what was changed gets tracked changes, which Word takes o
     .replace(/<w:ins .*?<\/w:ins>/gs, '')
     .replace(/<\/?w:del\b[^<>]*>/g, '')
   expect(docxText(wordFile(refused.replaceAll('w:delText', 'w:t')))).toBe(docxText(wordFile(written)))
+})
+
+/** In braces what came, in brackets what went. */
+const marksIn = (xml: string) =>
+  Array.from(xml.matchAll(/<w:p>(<w:pPr>.*?<\/w:pPr>)?(.*?)<\/w:p>/gs), ([, settings = '', runs = '']) => {
+    const end = (settings.includes('<w:ins ') ? '{¶}' : '') + (settings.includes('<w:del ') ? '[¶]' : '')
+    const marked = runs.replace(/<(\/?)w:(ins|del)\b[^<>]*>/g, (_, closes: string, kind: string) =>
+      kind === 'ins' ? (closes ? '}' : '{') : closes ? ']' : '[',
+    )
+    return marked.replace(/<[^<>]*>/g, '') + end
+  }).join('|')
+
+test.each([
+  [
+    'a paragraph is divided, and once more in its new part',
+    ['Cars: 410; two is slow; three is young.', 'End'],
+    [
+      ['410; two', '410.\nTwo'],
+      ['slow; three', 'slow.\nThree'],
+    ],
+    'Cars: 410[; two]{.}{¶}|{Two} is slow[; three]{.}{¶}|{Three} is young.|End',
+  ],
+  [
+    'paragraphs are joined',
+    ['Engineers bring their own tools.', 'Surveyors bring a level.', 'End'],
+    [['tools.\nSurveyors', 'tools, surveyors']],
+    'Engineers bring their own tools[.]{, surveyors}[¶]|[Surveyors] bring a level.|End',
+  ],
+  [
+    'what was joined or divided is as before again',
+    ['会议下午三点开始。请家长准时参加。', 'End'],
+    [
+      ['开始。请', '开始。\n请'],
+      ['开始。\n请', '开始。请'],
+    ],
+    '会议下午三点开始。请家长准时参加。|End',
+  ],
+  [
+    'what came goes again, or changes',
+    ['One', 'End'],
+    [
+      ['One\n', 'One\nTwo new men\nThree\n'],
+      ['Three\n', ''],
+      ['new men', 'old men'],
+    ],
+    'One|{Two old men}{¶}|End',
+  ],
+  ['a line comes at the end', ['One', 'End'], [['End', 'End\nMore']], 'One|End{¶}|{More}'],
+  ['the last line goes', ['One', 'End'], [['\nEnd', '']], 'One[¶]|[End]'],
+  [
+    'a name changes',
+    ['Sold to Home Inc., Dallas'],
+    [['Home Inc.', 'Living LLC']],
+    'Sold to [Home Inc.]{Living LLC}, Dallas',
+  ],
+] as const)('tracked changes are marked as a careful person makes them: %s', async (_, lines, edits, marks) => {
+  const written = lines.map(text => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`).join('')
+  const space = new Workspace({ 'a.docx': wordFile(written) })
+  let wished = lines.join('\n')
+  for (const [old_string, new_string] of edits) {
+    expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string, track: true })).toMatchObject({
+      ok: true,
+    })
+    wished = wished.replace(old_string, new_string)
+  }
+  const file = readFileSync(space.path('a.docx'))
+  expect(marksIn(bodyOf(file))).toBe(marks)
+  expect(docxText((await acceptedWord(file)) ?? file)).toBe(wished)
+  const refused = marks.replace(/\{¶\}\||\{[^{}]*\}/g, '').replace(/\[¶\]|[[\]]/g, '')
+  expect(refused.split('|')).toEqual(lines)
 })
 
 test('in a Chinese sentence only what is new changes, and the words around it keep their look', async () => {
@@ -1132,7 +1201,7 @@ test('the numbers of a list are read, and an edit may quote them or not, but nev
     expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string })).toMatchObject({ ok: true })
   }
   const read =
-    '[第一章] Goods\n[1.] Tea\n\n[(i)] green\n[(ii)] black\n[第二章] Money\n[2.] Price\n[2.1] 12 days\n1. as typed'
+    '[第一章] Goods\n[1.] Tea\n[(i)] green\n[(ii)] black\n[第二章] Money\n[2.] Price\n[2.1] 12 days\n1. as typed'
   expect(now()).toBe(read)
   await edit('[2.] Price\n[2.1] 12 days', '[2.] Prices\n[2.1] 14 days\n[2.2] in euros')
   await edit('(ii) black', '(ii) black\n(iii) white')

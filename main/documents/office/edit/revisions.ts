@@ -1,5 +1,8 @@
 import { randomInt } from 'node:crypto'
 import { el } from '../../../../shared/office/write-xml'
+import { joined } from './clean-word'
+
+const author = 'Tavrin'
 
 /** Marks what changes as Word does it: the user sees each change there, and takes or refuses it. */
 export class Revisions {
@@ -8,7 +11,7 @@ export class Revisions {
   private readonly date = new Date().toISOString().replace(/\.\d+/, '')
 
   mark(kind: string, inner = ''): string {
-    return el(`w:${kind}`, { 'w:id': ++this.last, 'w:author': 'Tavrin', 'w:date': this.date }, inner)
+    return el(`w:${kind}`, { 'w:id': ++this.last, 'w:author': author, 'w:date': this.date }, inner)
   }
 
   /** In the midst of a run with this look, which goes on behind it. */
@@ -24,6 +27,7 @@ export class Revisions {
 
   /** The settings of a paragraph that comes or goes. */
   paragraph(kind: 'ins' | 'del', settings: string): string {
+    if (new RegExp(`<w:rPr>(?:<w:ins\\s[^<>]*/>)?<w:${kind}\\s`).test(settings)) return settings
     const mark = this.mark(kind)
     if (!settings) return `<w:pPr><w:rPr>${mark}</w:rPr></w:pPr>`
     const rest = settings.search(/<w:(?:sectPr|pPrChange)\b|<\/w:pPr>$/)
@@ -32,3 +36,45 @@ export class Revisions {
     return at < '<w:rPr>'.length ? `${own}<w:rPr>${mark}</w:rPr>${end}` : own.slice(0, at) + mark + own.slice(at) + end
   }
 }
+
+const [came, went] = [`<w:ins\\s[^<>]*w:author="${author}"[^<>]*/>`, '<w:del\\s[^<>]*/>']
+const rowTakenBack = new RegExp(
+  `^<w:tr(?:\\s[^<>]*)?>(?:(?!<w:tc[ >])[\\s\\S])*(?:${went}${came}|${came}${went})</w:trPr>`,
+)
+const endTakenBack = new RegExp(`<w:rPr>(?:${went}${came}|${came}${went})`)
+
+/** Whether the end of a paragraph with these settings came with an edit of ours, and the user may still refuse it. */
+export const hasNewEnd = (settings: string) => new RegExp(`<w:rPr>(?:${went})?${came}`).test(settings)
+
+const emptied = new RegExp(
+  `${came.replace('/>', '>')}(?:<w:r>(?:<w:rPr>(?:(?!</?w:rPr>)[\\s\\S])*</w:rPr>)?</w:r>)*</w:ins>`,
+  'g',
+)
+
+/** What was only going to come, and is taken out again, was never there. Changes don't lie in each other. */
+export function withoutTakenBack(xml: string): string {
+  const rows = xml.replace(/<w:tr[ >](?:(?!<w:tr[ >]|<\/w:tr>)[\s\S])*<\/w:tr>/g, row =>
+    rowTakenBack.test(row) ? '' : row,
+  )
+  const whole = joined(rows, endTakenBack)
+  let [written, from, outer, inner] = ['', 0, '', '']
+  for (const { index, 0: tag, 1: closes, 2: kind = '' } of whole.matchAll(/<(\/?)w:(ins|del)(?:\s[^<>]*[^<>/])?>/g)) {
+    const isOwn = outer.includes(`w:author="${author}"`)
+    const end = index + tag.length
+    if (!closes && !outer) outer = kind === 'ins' ? tag : ''
+    else if (closes && !inner) outer = ''
+    else if (outer) {
+      const isGone = isOwn && inner === 'del'
+      if (isOwn || kind === 'ins') {
+        written += isGone ? '' : whole.slice(from, index)
+        if (!isOwn) written += closes ? `${tag}${again(outer)}` : `</w:ins>${tag}`
+        from = end
+      }
+      inner = closes ? '' : kind
+    }
+  }
+  return (written + whole.slice(from)).replace(emptied, '')
+}
+
+/** The same mark once more. No two have the same number. */
+export const again = (tag: string) => tag.replace(/(?<=w:id=")\d+/, () => `${randomInt(2 ** 30)}`)

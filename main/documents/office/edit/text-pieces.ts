@@ -84,6 +84,19 @@ function replacements(before: readonly string[], after: readonly string[]): Repl
   return whole
 }
 
+/** For who reads both: a name is replaced as a whole, not each word between its blanks. */
+export function readableReplacements(before: readonly string[], after: readonly string[]): Replacement[] {
+  const whole: Replacement[] = []
+  for (const one of replacements(before, after)) {
+    const last = whole.at(-1)
+    const between = before.slice(last?.to, one.from)
+    if (last && spokenWords(between.join('')).length === 0)
+      Object.assign(last, { to: one.to, words: [...last.words, ...between, ...one.words] })
+    else whole.push(one)
+  }
+  return whole
+}
+
 /** The pieces with another text. Words that stay keep theirs; new ones come to that of the word in whose place they are. */
 export function rewritten<Piece extends TextPiece>(pieces: readonly Piece[], next: string): Piece[] {
   if (pieces.length === 0) throw new ToolInputError(translate('Word 文件里的空行不能写字，请写进它旁边的段落'))

@@ -1,9 +1,10 @@
-import { wordsOf } from '../../../../shared/edits/line-runs'
-import type { TextLine } from '../../../../shared/office/text-lines'
+import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
+import type { TextLine, TextPiece } from '../../../../shared/office/text-lines'
 import { areNumbers } from '../../../../shared/tables/numbers'
 import { translate } from '../../../../shared/texts/translate'
+import { withProperties } from '../restyle/word-properties'
 import { type Fate, kindOf, type TableRow } from './line-fates'
-import type { Revisions } from './revisions'
+import { again, hasNewEnd, type Revisions } from './revisions'
 import { type Change, isMostlyOf, likestIn, pictureSigns, rewritten, wordsLike } from './text-pieces'
 import type { Cell } from './word-cells'
 import { isBold, lookFor, markLook, paragraphMarkup, runLook, runOf, withMark, wordMarkup } from './word-runs'
@@ -152,6 +153,106 @@ export class Paragraphs {
     }
   }
 
+  /** The ends of paragraphs that an edit divides or joins. With these changed, their words stay where they are. */
+  changedEnds(fates: readonly Fate[]): Change[] {
+    return fates.flatMap((fate, line) => {
+      const ends = this.newEnds(line, fate)
+      return ends.length > 0 ? ends : this.endsGone(line, fates)
+    })
+  }
+
+  private newEnds(line: number, { next = '', added }: Fate): Change[] {
+    const { text = '', pieces = [], isBroken } = this.lines[line] ?? {}
+    const holder = this.holders[line]
+    let same = 0
+    while (same < next.length && next[same] === text[same]) same++
+    const kept = new Set(wordsOf(next.slice(same)))
+    const words = new Set(wordsOf(text.slice(same)).filter(word => !kept.has(word)))
+    const moved = added.filter(one => !isTable(one) && isMostlyOf(one, words))
+    if (!holder || isBroken || next === text || moved.length === 0 || this.newRows(holder, line, added)) return []
+    const [before, after] = [wordsOf(text), wordsOf([next, ...moved].join('\n'))]
+    const places = new Set<number>()
+    let [i, j] = [0, 0]
+    for (const { t, count } of lineRuns(before, after)) {
+      if (t === '+' && after.slice(j, j + count).includes('\n')) places.add(before.slice(0, i).join('').length)
+      if (t !== '+') i += count
+      if (t !== '-') j += count
+    }
+    return this.divided(holder, pieces, [...places])
+  }
+
+  private divided(holder: Holder, pieces: readonly TextPiece[], places: readonly number[]): Change[] {
+    const { start, end, settings } = this.settingsOf(holder)
+    const look = this.lookOf(holder)
+    const own = this.revisions?.paragraph('ins', look) ?? look
+    const isOnNewPage = settings.includes('<w:pageBreakBefore')
+    const last = isOnNewPage ? withProperties('pPr', settings, { pageBreakBefore: null }, this.revisions) : settings
+    let [to, done] = [0, 0]
+    const cuts = pieces.flatMap((piece): Change[] => {
+      const from = to
+      to += piece.text.length
+      const inside = places.filter(place => place > 0 && place >= from && place < to).map(place => place - from)
+      const around = inside.length > 0 && this.around(holder, piece.start)
+      if (!around || ((piece.isSign || piece.isField) && inside.some(Boolean))) return []
+      const parts = [0, ...inside].map((place, i) => piece.text.slice(place, inside[i]))
+      const markup = parts.map((part, i) => {
+        const isLast = i > 0 && ++done === places.length
+        const start = i > 0 ? `${around.closing}</w:p><w:p>${isLast ? last : own}${around.opening}` : ''
+        return start + (inside.some(Boolean) ? wordMarkup(part) : i > 0 ? this.xml.slice(piece.start, piece.end) : '')
+      })
+      return [{ start: piece.start, end: piece.end, markup: markup.join('') }]
+    })
+    if (done === 0 || done < places.length) return []
+    const first = isOnNewPage ? withProperties('pPr', own, { pageBreakBefore: {} }) : own
+    return [{ start, end, markup: first }, ...cuts]
+  }
+
+  /** What ends all that is open in a paragraph at a place, and begins it again. */
+  private around({ start }: Holder, at: number): { closing: string; opening: string } | null {
+    const open: [name: string, tag: string][] = []
+    for (const [tag, closes, name = ''] of this.xml.slice(start, at).matchAll(/<(\/?)([\w:]+)[^<>]*(?<!\/)>/g)) {
+      if (closes) open.pop()
+      else open.push([name, tag])
+    }
+    const inner = open.slice(1)
+    if (!inner.every(([name]) => /^w:(?:r|ins|hyperlink|smartTag)$/.test(name))) return null
+    return {
+      closing: inner
+        .map(([name]) => `</${name}>`)
+        .toReversed()
+        .join(''),
+      opening: inner.map(([name, tag]) => (name === 'w:r' ? `<w:r>${runLook(this.xml, at)}` : again(tag))).join(''),
+    }
+  }
+
+  private endsGone(line: number, fates: readonly Fate[]): Change[] {
+    const { next = '' } = fates[line] ?? {}
+    const more = next.length - (this.lines[line]?.text.length ?? 0)
+    /** The last line that has come to this one from there. */
+    const lastFrom = (step: number, came: string) => {
+      const words = new Set(wordsOf(came))
+      let last = line
+      for (let i = line + step; words.size > 0 && i in fates && fates[i]?.next === undefined; i += step) {
+        const { text = '' } = this.lines[i] ?? {}
+        if (text && !isMostlyOf(text, words)) break
+        if (text) last = i
+      }
+      return last
+    }
+    if (more <= 0) return []
+    const [first, last] = [lastFrom(-1, next.slice(0, more)), lastFrom(1, next.slice(-more))]
+    return this.lines.slice(first, last).flatMap(({ end, isBroken }, i): Change[] => {
+      const [holder, below] = [this.holders[first + i], this.holders[first + i + 1]]
+      if (!holder || !below || !end) return []
+      if (isBroken) return [{ ...end, markup: this.inRun('del', this.xml.slice(end.start, end.end), end.start) }]
+      const next = this.settingsOf(below)
+      if (this.xml.slice(holder.end, below.start).trim() || next.settings.includes('<w:sectPr')) return []
+      if (!this.revisions || hasNewEnd(next.settings)) return [{ start: end.start, end: next.end, markup: '' }]
+      const { start, end: to, settings } = this.settingsOf(holder)
+      return [{ start, end: to, markup: this.revisions.paragraph('del', settings) }]
+    })
+  }
+
   changes(fates: readonly Fate[]): Change[] {
     const removed = new Set(fates.flatMap(({ next }, i) => (next === undefined ? i : [])))
     this.removed = removed
@@ -181,12 +282,11 @@ export class Paragraphs {
     return [...rows, ...paragraphs]
   }
 
-  /** A paragraph goes with its own end. The last one of a cell has to keep that: there, the one above loses its end. */
+  /** A paragraph goes with its own end. The last one of a text has to keep that: there, the one above loses its end. */
   private endGoneWith(holder: Holder, gone: ReadonlySet<Holder>): Holder | undefined {
-    const { name, inner = [] } = holder.parent ?? {}
+    const { inner = [] } = holder.parent ?? {}
     const at = inner.indexOf(holder)
-    if (name !== 'tc' || !inner.slice(at).every(one => gone.has(one)))
-      return holder === inner.at(-1) ? undefined : holder
+    if (!inner.slice(at).every(one => gone.has(one))) return holder
     const above = inner[at - 1]
     return above?.name === 'p' ? above : undefined
   }
@@ -265,37 +365,13 @@ export class Paragraphs {
     while (near >= 0 && !this.holders[near]) near--
     const [holder, { end, isBroken } = {}] = [this.holders[near], this.lines[near]]
     if (!holder || !end) return []
-    const moved = this.movedRuns(line, fate)
     const isApart = texts.some(isTable) || (!isBroken && texts[0]?.startsWith('\f'))
-    if (isApart) return this.addedTo(this.usualText ?? holder, texts, outermost(holder).end, moved)
+    if (isApart) return this.addedTo(this.usualText ?? holder, texts, outermost(holder).end)
     if (isBroken) {
       const markup = texts.map(text => `<w:br/>${wordMarkup(text)}`).join('')
       return [{ start: end.start, end: end.start, markup: this.inRun('ins', markup, end.start) }]
     }
-    return this.newRows(holder, near, texts) ?? this.addedTo(holder, texts, holder.end, moved)
-  }
-
-  /** Where a paragraph was split: the runs of its words that stand in new lines now, by the line. */
-  private movedRuns(line: number, { next = '', added }: Omit<Fate, 'above'>): (string | undefined)[] {
-    const { text = '', pieces = [] } = this.lines[line] ?? {}
-    let before = 0
-    while (before < next.length && next[before] === text[before]) before++
-    const kept = new Set(wordsOf(next.slice(before)))
-    const words = new Set(wordsOf(text.slice(before)).filter(word => !kept.has(word)))
-    const isMoved = (one: string) => !isTable(one) && isMostlyOf(one, words)
-    if (next === text || !added.some(isMoved)) return []
-    const rest = pieces.map(piece => {
-      const left = piece.text.slice(before)
-      before = Math.max(0, before - piece.text.length)
-      return { ...piece, text: left }
-    })
-    const runs: string[] = ['']
-    for (const { start, text } of rewritten(rest, added.join('\n'))) {
-      const [look, [first = '', ...others]] = [runLook(this.xml, start), text.split('\n')]
-      runs[runs.length - 1] += runOf(look, first)
-      runs.push(...others.map(words => runOf(look, words)))
-    }
-    return added.map((text, i) => (isMoved(text) ? runs[i] : undefined))
+    return this.newRows(holder, near, texts) ?? this.addedTo(holder, texts, holder.end)
   }
 
   private inRun(kind: 'ins' | 'del', markup: string, at: number): string {
@@ -345,18 +421,19 @@ export class Paragraphs {
     return (!isLike(row) && row.parent?.inner.findLast(one => shapeOf(one) === shapeOf(row) && isLike(one))) || row
   }
 
-  private addedTo(
-    holder: Holder,
-    texts: readonly string[],
-    at: number,
-    moved: readonly (string | undefined)[] = [],
-  ): Change[] {
+  private addedTo(holder: Holder, texts: readonly string[], at: number): Change[] {
+    const { revisions } = this
+    // The last one of a text keeps its end: what comes below it comes before that.
+    const isLast = revisions && at === holder.end && holder === holder.parent?.inner.at(-1) && !isTable(texts.at(-1))
     const markup = texts.map((text, i) => {
       const isPicture = pictureSigns.test(text) // and no title, whatever stands below
-      const model = moved[i] ? holder : this.modelFor(holder, isPicture ? [text] : texts, isPicture ? 0 : i)
-      return isTable(text) ? this.table(model, text, at) : this.paragraph(model, text, moved[i])
+      const model = this.modelFor(holder, isPicture ? [text] : texts, isPicture ? 0 : i)
+      return isTable(text) ? this.table(model, text, at) : this.paragraph(model, text, isLast && i === texts.length - 1)
     })
-    return [{ start: at, end: at, markup: markup.join('') }]
+    const added = { start: at, end: at, markup: markup.join('') }
+    if (!isLast) return [added]
+    const { start, end, settings } = this.settingsOf(holder)
+    return [{ start, end, markup: revisions.paragraph('ins', settings) }, added]
   }
 
   /** The model for what has none beside it: what most of the text looks like, of that which goes if any does. */
@@ -454,7 +531,7 @@ export class Paragraphs {
   }
 
   /** One that says nearly the same as its model has that one's looks, word for word. */
-  private paragraph(model: Holder, text: string, moved?: string): string {
+  private paragraph(model: Holder, text: string, hasOldEnd = false): string {
     const look = this.lookOf(model)
     const like = this.likest(text)
     const { pieces = [] } = (model.lines.includes(like) && this.lines[like]) || {}
@@ -462,7 +539,7 @@ export class Paragraphs {
       pieces.length > 0
         ? rewritten(pieces, text).map(({ start, text }) => runOf(lookFor(this.xml, start), text))
         : [runOf(mostOf(this.runLooks(model)) ?? markLook(look), text)]
-    return paragraphMarkup(look, moved ?? runs.join(''), this.revisions)
+    return paragraphMarkup(look, runs.join(''), this.revisions, hasOldEnd)
   }
 
   /** Without what belongs to one paragraph alone. */

@@ -1,10 +1,10 @@
-import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
+import { wordsOf } from '../../../../shared/edits/line-runs'
 import { withPageNumbers } from '../../../../shared/office/page-numbers'
 import { type TextPiece, textLines, textOf } from '../../../../shared/office/text-lines'
 import type { OfficePackage } from '../../../shell/disk/office-package'
 import { fatesOf, type Kept } from './line-fates'
-import type { Revisions } from './revisions'
-import { assertSigns, type Change, changed, isLike, isMostlyOf, rewritten } from './text-pieces'
+import { type Revisions, withoutTakenBack } from './revisions'
+import { assertSigns, type Change, changed, isLike, readableReplacements, rewritten } from './text-pieces'
 import { emptiedBoxes } from './word-boxes'
 import { filledForm, keepCells } from './word-cells'
 import { joined, lastPageOf } from './word-copies'
@@ -19,12 +19,12 @@ import { isTable } from './word-tables'
 /** A part of a Word file that holds text: its body, a header, the footnotes. */
 export class WordPart {
   readonly lines: readonly WordLine[]
-  readonly frames = new Map<string, string>() // drawings in whose places new pictures come, by the signs of these
-
   private constructor(
     readonly name: string,
     readonly xml: string,
     private readonly styles: string,
+    /** Drawings in whose places new pictures come, by the signs of these. */
+    readonly frames = new Map<string, string>(),
   ) {
     // Behind the last one, others can come.
     this.lines = [...textLines(xml, 'w'), { pieces: [] }].map(line => ({ ...line, text: textOf(line.pieces) }))
@@ -62,7 +62,7 @@ export class WordPart {
   }
 
   /** Each word that stays keeps its look. New ones have that of the word in whose place they come, or of the lines beside. */
-  withWords(text: string, revisions?: Revisions, kept?: Kept): string {
+  withWords(text: string, revisions?: Revisions, kept?: Kept, hasEnds = false): string {
     const copies = revisions ? [] : this.copiesIn(text)
     if (copies.length > 1) return joined(copies.map(([model, page]) => model.withWords(page)))
     const next = text.split('\n')
@@ -76,24 +76,23 @@ export class WordPart {
     keepCells(texts, fates, cells)
     if (isTable(text)) paragraphs?.splitByTables(fates)
     paragraphs?.joinBroken(fates)
+    const ends = (!hasEnds && paragraphs?.changedEnds(fates)) || []
+    if (ends.length > 0) {
+      const part = new WordPart(this.name, changed(this.xml, ends), this.styles, this.frames)
+      return part.withWords(text, revisions, kept, true)
+    }
     const written = new Map<number, string>()
     const told = fieldsToldByOthers(this.xml)
     const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {
       const next = fates[i]?.next
       if ((next ?? '') === text) return []
-      const below = revisions ? [] : this.joinedTo(i, fates)
-      const now = besideFields(pieces, rewritten([...pieces, ...below], next ?? ''), told)
-      const runs = now.slice(pieces.length).map(({ text, start }) => this.run(text, start))
-      for (const piece of now.slice(0, pieces.length)) written.set(piece.start, piece.text)
+      const now = besideFields(pieces, rewritten(pieces, next ?? ''), told)
+      for (const piece of now) written.set(piece.start, piece.text)
       const cell = text ? [] : this.unmergedCell(pieces[0]?.start ?? 0)
-      const changes = now.slice(0, pieces.length).flatMap((piece, at) => {
+      const changes = now.flatMap((piece, at) => {
         const old = pieces[at]?.text ?? ''
-        const joined = at === pieces.length - 1 ? runs.join('') : ''
-        if (piece.text === old && !joined) return []
-        const markup = this.markupOf(old, piece, revisions)
-        const rest =
-          joined && (piece.lookAt !== undefined ? joined : `</w:r>${joined}<w:r>${runLook(this.xml, piece.start)}`)
-        return { start: piece.start, end: piece.end, markup: markup + rest }
+        if (piece.text === old) return []
+        return { start: piece.start, end: piece.end, markup: this.markupOf(old, piece, revisions) }
       })
       return [...cell, ...changes]
     })
@@ -102,7 +101,8 @@ export class WordPart {
     const lines = paragraphs?.changes(fates) ?? []
     const changes = [...words, ...emptiedFields(this.xml, all, now, revisions), ...lines]
     const boxes = emptiedBoxes(this.xml, all, now, changes, revisions)
-    const xml = withNewPages(changed(this.xml, [...changes, ...boxes]), revisions)
+    const made = withNewPages(changed(this.xml, [...changes, ...boxes]), revisions)
+    const xml = revisions ? withoutTakenBack(made) : made
     assertSigns(text, this.lines, textLines(xml, 'w'))
     return xml
   }
@@ -115,19 +115,6 @@ export class WordPart {
     if (!merged) return []
     const start = cell + merged.index
     return [{ start, end: start + merged[0].length, markup: '' }]
-  }
-
-  /** The pieces of the lines below that have become a part of this one. */
-  private joinedTo(line: number, fates: readonly { next: string | undefined }[]): TextPiece[] {
-    const own = this.lines[line]?.text ?? ''
-    const words = new Set(wordsOf(fates[line]?.next?.slice(own.length) ?? ''))
-    const pieces: TextPiece[] = []
-    for (let i = line + 1; words.size > 0 && i < this.lines.length && fates[i]?.next === undefined; i++) {
-      const below = this.lines[i]
-      if (!below?.text || !isMostlyOf(below.text, words)) break
-      pieces.push(...below.pieces)
-    }
-    return pieces
   }
 
   /** What comes in the place of a piece. */
@@ -151,15 +138,16 @@ export class WordPart {
       )
     }
     if (!revisions || lookAt !== undefined) return add(text)
-    const [before, after] = [wordsOf(old), wordsOf(text)]
-    let [i, j] = [0, 0]
-    const parts = lineRuns(before, after).map(({ t, count }) => {
-      const words = wordMarkup((t === '+' ? after.slice(j, j + count) : before.slice(i, i + count)).join(''))
-      if (t !== '+') i += count
-      if (t !== '-') j += count
-      return t === ' ' ? words : revisions.inRun(t === '+' ? 'ins' : 'del', words, runLook(this.xml, start))
+    const before = wordsOf(old)
+    const mark = (kind: 'ins' | 'del', words: readonly string[]) =>
+      words.length > 0 ? revisions.inRun(kind, wordMarkup(words.join('')), runLook(this.xml, start)) : ''
+    let done = 0
+    const parts = readableReplacements(before, wordsOf(text)).map(({ from, to, words }) => {
+      const kept = wordMarkup(before.slice(done, from).join(''))
+      done = to
+      return kept + mark('del', before.slice(from, to)) + mark('ins', words)
     })
-    return parts.join('')
+    return parts.join('') + wordMarkup(before.slice(done).join(''))
   }
 
   private run(text: string, lookAt: number): string {

@@ -46,9 +46,9 @@ export function markLook(settings: string): string {
 }
 
 /** A new one. */
-export const paragraphMarkup = (look: string, runs: string, revisions?: Revisions) =>
+export const paragraphMarkup = (look: string, runs: string, revisions?: Revisions, hasOldEnd = false) =>
   revisions
-    ? `<w:p>${revisions.paragraph('ins', look)}${runs && revisions.mark('ins', runs)}</w:p>`
+    ? `<w:p>${hasOldEnd ? look : revisions.paragraph('ins', look)}${runs && revisions.mark('ins', runs)}</w:p>`
     : `<w:p>${look}${runs}</w:p>`
 
 const signs: Record<string, string> = { '\t': '<w:tab/>', '\n': '<w:br/>', '\f': newPage }
