@@ -56,12 +56,15 @@ function shown(path: string, { look, first, last, pages }: Drawn, note = ''): To
 
 const blind = (path: string) => new ToolInputError(translate('当前模型看不了图片：{0}', path))
 
-/** `why`: its text could not be had, which is so with scans. `print` is what another file looks like on paper. */
+/**
+ * `why`: its text could not be had, which is so with scans. `print` is what another file looks like on paper, and `note`
+ * ends what is said of it.
+ */
 export async function lookAtPdf(
   path: string,
   args: Record<string, unknown>,
   context: FileToolContext,
-  { why, print }: { why?: unknown; print?: Uint8Array } = {},
+  { why, print, note = '' }: { why?: unknown; print?: Uint8Array; note?: string } = {},
 ): Promise<ToolResult> {
   const { see, drawPdfPage, signal } = context
   if (!see || !drawPdfPage) throw why ?? blind(path)
@@ -75,7 +78,8 @@ export async function lookAtPdf(
     })
     return { picture: png, pages }
   })
-  return shown(path, drawn, why ? translate('这个 PDF 的文字提取不出来。') : '')
+  const pages = shown(path, drawn, why ? translate('这个 PDF 的文字提取不出来。') : '')
+  return { ...pages, text: pages.text + note }
 }
 
 /** A PDF that has just been made: how many pages it has, and the first ones for a model that sees. */

@@ -390,7 +390,9 @@ test("the user's own Word file becomes a PDF, with its letterhead, on its paper,
   vi.stubEnv('PATH', '') // without LibreOffice
   onTestFinished(() => void vi.unstubAllEnvs())
   const made = await space.run('write_file', { path: 'letter.pdf', file: 'letter.docx' })
-  expect([made.ok, made.meta.pages, made.text]).toEqual([true, 1, expect.stringContaining('。排版可能')])
+  const told = expect.stringContaining('修订都按已接受显示。排版可能')
+  expect([made.ok, made.meta.pages, made.text]).toEqual([true, 1, told])
+  expect(await space.run('read_file', { path: 'letter.docx', look: true })).toMatchObject({ ok: true, text: told })
   const [sheet] = await coloursIn(made)
   expect(sheet?.red).toBeGreaterThan(5)
   expect(readFileSync(space.path('letter.pdf'), 'latin1')).toContain('Opening hours') // its outline

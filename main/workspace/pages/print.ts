@@ -118,11 +118,12 @@ export async function printFile(
   const pdf =
     (ext === 'pptx' && (await context.printDeck?.(from))) ||
     (await convertOffice(accepted || bytes, [accepted ? 'docx' : ext, 'pdf'], signal))
-  if (pdf) return { bytes: pdf, missing: [] }
+  const note = accepted ? translate('。其中的修订都按已接受显示') : ''
+  if (pdf) return { bytes: pdf, missing: [], note }
   const html = kind === 'docx' && (await context.wordToPrint?.(accepted || bytes))
   if (!html) return null
   const printed = await printPage({ html, path: await resolveToolPath(from, context.roots) }, context)
-  return { ...printed, note: translate('。排版可能和 Word 里略有不同') }
+  return { ...printed, note: note + translate('。排版可能和 Word 里略有不同') }
 }
 
 /** An old file in the format of today, in which it can be changed, or back. Without LibreOffice it has only its text. */

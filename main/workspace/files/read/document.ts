@@ -32,7 +32,7 @@ export async function readDocument(file: FileToRead): Promise<ToolResult> {
   }
   try {
     const print = isSeen && context.see ? await printOf(file) : null
-    if (print) return await lookAtPdf(path, args, context, { print: print.bytes })
+    if (print) return await lookAtPdf(path, args, context, { ...print, print: print.bytes })
     const part = partOf(path, await documentText(path, context), args)
     if (!isSeen) return withAdvice(await withRules(part, file), file)
     return { ...part, text: `${translate('这种文件画不出来，只能读到文字，看不到排版和图片。')}\n${part.text}` }
