@@ -748,6 +748,15 @@ test.each([
     '会议下午三点开始。请家长准时参加。|End',
   ],
   [
+    'a word is as before again',
+    ['Price: 12 €', 'End'],
+    [
+      ['12 €', '14 €'],
+      ['14 €', '12 €'],
+    ],
+    'Price: 12 €|End',
+  ],
+  [
     'what came goes again, or changes',
     ['One', 'End'],
     [

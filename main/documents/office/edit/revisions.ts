@@ -37,7 +37,7 @@ export class Revisions {
   }
 }
 
-const [came, went] = [`<w:ins\\s[^<>]*w:author="${author}"[^<>]*/>`, '<w:del\\s[^<>]*/>']
+const [came, went] = [`<w:ins\\s[^<>]*w:author="${author}"[^<>]*/>`, `<w:del\\s[^<>]*w:author="${author}"[^<>]*/>`]
 const rowTakenBack = new RegExp(
   `^<w:tr(?:\\s[^<>]*)?>(?:(?!<w:tc[ >])[\\s\\S])*(?:${went}${came}|${came}${went})</w:trPr>`,
 )
@@ -46,12 +46,19 @@ const endTakenBack = new RegExp(`<w:rPr>(?:${went}${came}|${came}${went})`)
 /** Whether the end of a paragraph with these settings came with an edit of ours, and the user may still refuse it. */
 export const hasNewEnd = (settings: string) => new RegExp(`<w:rPr>(?:${went})?${came}`).test(settings)
 
-const emptied = new RegExp(
-  `${came.replace('/>', '>')}(?:<w:r>(?:<w:rPr>(?:(?!</?w:rPr>)[\\s\\S])*</w:rPr>)?</w:r>)*</w:ins>`,
+const emptyRuns = /(?:<w:r>(?:<w:rPr>(?:(?!<\/?w:rPr>)[\s\S])*<\/w:rPr>)?<\/w:r>)+/g
+const isMark = /^<\/?w:(?:ins|del)[ >]|<\/?w:(?:ins|del)(?:\s[^<>]*)?>$/
+const longestMark = 300
+const [comes, goes] = [came, went].map(mark => mark.replace('/>', '>'))
+const noChange = new RegExp(
+  `${comes}</w:ins>|${goes}<w:r>((?:<w:rPr>(?:(?!</?w:rPr>)[\\s\\S])*</w:rPr>)?)<w:delText[^<>]*>([^<>]*)</w:delText></w:r></w:del>${comes}<w:r>\\1<w:t[^<>]*>\\2</w:t></w:r></w:ins>`,
   'g',
 )
 
-/** What was only going to come, and is taken out again, was never there. Changes don't lie in each other. */
+/**
+ * What was only going to come, and is taken out again, was never there; what was going to go, and is written again, stays.
+ * Changes don't lie in each other.
+ */
 export function withoutTakenBack(xml: string): string {
   const rows = xml.replace(/<w:tr[ >](?:(?!<w:tr[ >]|<\/w:tr>)[\s\S])*<\/w:tr>/g, row =>
     rowTakenBack.test(row) ? '' : row,
@@ -73,7 +80,16 @@ export function withoutTakenBack(xml: string): string {
       inner = closes ? '' : kind
     }
   }
-  return (written + whole.slice(from)).replace(emptied, '')
+  return (written + whole.slice(from))
+    .replace(emptyRuns, (runs, at: number, xml: string) => {
+      const end = at + runs.length
+      return isMark.test(xml.slice(Math.max(0, at - longestMark), at)) || isMark.test(xml.slice(end, end + 8))
+        ? ''
+        : runs
+    })
+    .replace(noChange, (_, look?: string, words?: string) =>
+      words ? `<w:r>${look}<w:t xml:space="preserve">${words}</w:t></w:r>` : '',
+    )
 }
 
 /** The same mark once more. No two have the same number. */
