@@ -73,15 +73,19 @@ const SheetRow = memo(function SheetRow({ number, cells, looks, places, from, to
         const column = from + i
         if (column < covered) return null // a part of the merged cell before it
         const text = cells[column] ?? ''
-        covered = Math.min(to, column + (looks?.[column]?.span ?? 1))
-        const room = (places[covered] ?? place) - place - cellPadding
+        const look = looks?.[column]
+        covered = Math.min(to, column + (look?.span ?? 1))
+        const room = () => (places[covered] ?? place) - place - cellPadding
+        const width = textWidth(text)
+        const runsOn = !isNumber(text) && !look?.wraps && (look?.align ?? 'left') === 'left'
+        while (runsOn && width > room() && covered < to && !cells[covered] && !looks?.[covered]?.fill) covered++
         return (
           <td
             key={column}
             colSpan={covered - column}
             className={isNumber(text) ? 'number' : undefined}
-            style={styleOf(looks?.[column])}
-            data-tip={tipFor(text, room)}
+            style={styleOf(look)}
+            data-tip={width > room() ? text : undefined} // it can be read all the same
           >
             {text}
           </td>
@@ -97,7 +101,7 @@ const largest = 1.7
 /** On the dark page, a colour is for the text only where the cell has one, too. */
 function styleOf(look: CellLook | undefined): CSSProperties | undefined {
   if (!look) return undefined
-  const { fill, color, bold, italic, underline, strike, align, scale } = look
+  const { fill, color, bold, italic, underline, strike, align, vertical, scale } = look
   const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ')
   const isGrey = color !== undefined && chroma(color) < 40
   return {
@@ -108,11 +112,9 @@ function styleOf(look: CellLook | undefined): CSSProperties | undefined {
     ...(italic && { fontStyle: 'italic' }),
     ...(lines && { textDecoration: lines }),
     ...(align && { textAlign: align as 'left' }),
+    ...(vertical && { verticalAlign: vertical }),
   }
 }
-
-/** What doesn't fit into its cell can be read all the same. */
-const tipFor = (text: string, room: number) => (textWidth(text) > room ? text : undefined)
 
 const isNumber = (text: string) => text !== '' && !Number.isNaN(Number(text))
 

@@ -1,3 +1,4 @@
+import { lookUp } from '../basics/look-up'
 import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../office/xml'
 import { mixColor } from '../slides/colors'
 
@@ -10,6 +11,8 @@ export interface CellLook {
   underline?: boolean
   strike?: boolean
   align?: string
+  /** Where a text stands in a high row, if not at its foot. */
+  vertical?: 'top' | 'middle'
   /** How much larger its letters are than those of most cells. */
   scale?: number
   /** Long texts take several lines. */
@@ -61,12 +64,14 @@ export function looksIn(styles: string, theme = ''): { cells: CellLook[]; rules:
     const at = (name: string) => attributeOf(xf.attributes, name) ?? '0'
     const alignment = childOf(xf, 'alignment')?.attributes ?? ''
     const align = attributeOf(alignment, 'horizontal')
+    const vertical = lookUp(verticals, attributeOf(alignment, 'vertical'))
     const scale = sizeOf(fonts?.[Number(at('fontId'))]) / sizeOf(fonts?.[0])
     const format = formats.get(at('numFmtId')) ?? usualFormats[at('numFmtId')]
     return {
       ...fontLook(fonts?.[Number(at('fontId'))]),
       ...fillLook(fills?.[Number(at('fillId'))], false),
       ...(align && /^(?:left|center|right)$/.test(align) && { align }),
+      ...(vertical && { vertical }),
       ...(scale !== 1 && { scale }),
       ...(/^(?:1|true)$/.test(attributeOf(alignment, 'wrapText') ?? '') && { wraps: true }),
       ...(format && { format }),
@@ -78,6 +83,8 @@ export function looksIn(styles: string, theme = ''): { cells: CellLook[]; rules:
   }))
   return { cells, rules }
 }
+
+const verticals = { top: 'top', center: 'middle' } as const
 
 const ownDates = [27, 28, 29, 30, 31, 32, 33, 34, 35, 36, 50, 51, 52, 53, 54, 55, 56, 57, 58]
 

@@ -125,7 +125,7 @@ const page = `body { margin: 12px; font: 13px sans-serif; color: #1a1a1a; backgr
   .changed { border: 2px solid #1a7f37; scroll-margin: 7em 12em }`
 
 function cssOf(look: CellLook, isNumber: boolean): string {
-  const { fill, color, bold, italic, underline, strike, align, scale, wraps } = look
+  const { fill, color, bold, italic, underline, strike, align, vertical, scale, wraps } = look
   const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ')
   return [
     fill && `background: ${fill}`,
@@ -135,6 +135,7 @@ function cssOf(look: CellLook, isNumber: boolean): string {
     scale && `font-size: ${scale.toFixed(2)}em`,
     wraps && 'white-space: pre-wrap',
     lines && `text-decoration: ${lines}`,
+    vertical && `vertical-align: ${vertical}`,
     (align ?? (isNumber && 'right')) && `text-align: ${align ?? 'right'}`,
   ]
     .filter(Boolean)
