@@ -644,6 +644,9 @@ test('on paper, rows that stay in view are on each page, and a new list has line
   await edit('new.xlsx', '--- 工作表：A ---\nPills', '--- 工作表：Old ones ---\nPills\nof 2026')
   expect(read('new.xlsx')).toEqual([['0 Old ones!$1:$3', '1 B!$1:$3'], lined])
 
+  await space.run('write_file', { path: 'slips.xlsx', content: 'Name,Pay\nAnn,5\n\nName,Pay\nBob,6' })
+  expect(read('slips.xlsx')[0]).toEqual([])
+
   await edit('bills.xlsx', 'Bills ---', 'Bills ---\nA2 {bold}')
   expect(read('bills.xlsx')).toEqual([[], []])
   await edit('bills.xlsx', 'Bills ---', 'Bills ---\nsheet {freeze: A3}')
@@ -667,6 +670,22 @@ test('the labels of a chart may stand apart from its values, and titles may be f
   }
   expect((await make('C1:C3')).text).toContain('no labels')
   for (const data of ['A1:A3,C1:C2', 'Sheet1!A1:A3,Other!C1:C3']) expect((await make(data)).ok).toBe(false)
+})
+
+test('what is added behind an empty row looks like nothing above it', async () => {
+  const space = new Workspace()
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  await space.run('write_file', {
+    path: 'a.xlsx',
+    content: 'A2:B3 {border: thin; bold}\nDay,Sum\nMon,5\nAll,=SUM(B2:B2)',
+  })
+  await space.run('edit_file', {
+    path: 'a.xlsx',
+    old_string: 'All\t5',
+    new_string: 'All\t5\nMean\t5\n\nShop\tRent\nNorth\t7',
+  })
+  const [sheet] = xlsxSheets(readFileSync(space.path('a.xlsx')), undefined, undefined, { isDrawn: true })
+  expect(sheet?.looks?.map(row => row?.[0]?.bold ?? false)).toEqual([false, true, true, true, false, false])
 })
 
 test('a new sheet stands where it is written, and a chart tells its dates as the cells do', async () => {

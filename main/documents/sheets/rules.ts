@@ -67,7 +67,7 @@ export const sizedRows = ({ rules }: SheetWishes) =>
 export const isRule = (text: string) => line.test(text)
 
 const possible =
-  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border: top, format: 0.0%, width, height, merge, page-break (before it), list: a, b, value: =B2*C2 (copied down), sort: C desc (A2:F9 {sort: C desc} sorts rows 2 to 9); and sheet {freeze: B2; filter; landscape or portrait; fit: width; paper: A3; print-area: A1:F50}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2 (another chart there goes)}'
+  'background, color, bold, italic, underline, strike, font-size, align, vertical-align, wrap, border: top, format: 0.0%, width, height, merge, page-break (before it), list: a, b, value: =B2*C2 (copied down), sort: C desc (A2:F9 {sort: C desc} sorts rows 2 to 9); and sheet {freeze: B2; filter; landscape or portrait; fit: width or page; paper: A3; print-area: A1:F50}, chart {type: column|bar|line|pie|scatter; data: A1:B9 or A1:A9,E1:E9 (labels first); title: …; at: E2 (another chart there goes)}'
 
 /** What the model reads beside a sheet that it may change. */
 export const rulesHint = `To style or arrange a sheet, add lines below its name with edit_file: \`A2:C9 if $C2>5 {background: yellow}\`, \`B {width: 12}\`. Known: ${possible}. Formulas: =…. Pictures: ![name](path or id), alone in a cell. Row 1 is the line below the sheet's name; ↵ is a new line in a cell.`

@@ -3,7 +3,7 @@ import { areaOf, columnName, columnOf } from '../../../../shared/sheets/formula'
 import { cellsText } from '../../../../shared/sheets/references'
 import { lastFiltered, titlesOf } from '../rows/lists'
 import type { SheetPage } from '../rules'
-import type { SheetXml } from '../sheet-xml'
+import { isNumberCell, isTextCell, type Row, type SheetXml } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { meets } from './areas'
 
@@ -43,10 +43,17 @@ function freezeAt(cell: string, xml: SheetXml): void {
   )
 }
 
-/** The rows that stay in view stand on each page of a print, too. */
+/** The rows that stay in view stand on each page of a print, too, unless another list below has titles of its own. */
 export function repeatHead({ name, xml }: Sheet, book: WorkbookFile): void {
-  const rows = /<pane\s[^<>]*ySplit="(\d+)"/.exec(xml.element('sheetViews') ?? '')?.[1]
-  if (rows) book.repeatRows(name, `1:${rows}`)
+  const rows = Number(/<pane\s[^<>]*ySplit="(\d+)"/.exec(xml.element('sheetViews') ?? '')?.[1] ?? 0)
+  const filled = (number: number) => xml.findRow(number)?.cells.filter(({ inner }) => inner) ?? []
+  const isOther = ({ number }: Row) =>
+    number > rows + 1 &&
+    filled(number - 1).length === 0 &&
+    filled(number).length > 1 &&
+    filled(number).every(isTextCell) &&
+    filled(number + 1).some(isNumberCell)
+  if (rows > 0 && !xml.rows.some(isOther)) book.repeatRows(name, `1:${rows}`)
 }
 
 /** `wanted`: "A1:C9", or any other word for the whole table. */

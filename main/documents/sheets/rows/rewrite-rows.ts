@@ -232,8 +232,15 @@ export class RowWriter {
     }
     const isFirst = above === this.sheet.xml.rows.find(({ cells }) => cells.length > 1)
     const like = below && (isFirst || this.likeness(below, rows[0]) > this.likeness(above, rows[0])) ? below : above
+    const next = rows.findIndex((row, i) => i > 0 && !isBlank(row) && isBlank(rows[i - 1] ?? []))
+    /** Behind an empty row something else begins, which looks like nothing above. */
+    const own = next < 0 ? rows.length : rows.findLastIndex((row, i) => i < next && !isBlank(row)) + 1
     const made = rows.map((texts, i) => {
       const row = this.sheet.xml.rowAt(at + i + 1)
+      if (i >= own) {
+        this.change(row, [], texts)
+        return row
+      }
       if (!row.attributes)
         row.attributes = (like?.attributes ?? '').replace(/\s(?:hidden|collapsed|outlineLevel)="[^"]*"/g, '')
       for (const { column, attributes } of like?.cells ?? []) {
