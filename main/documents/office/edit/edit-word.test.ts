@@ -791,6 +791,27 @@ test.each([
   expect(refused.split('|')).toEqual(lines)
 })
 
+test('a new column comes into the table of a Word file, whose other cells stay', async () => {
+  const cell = (text: string) =>
+    `<w:tc><w:tcPr><w:tcW w:w="2000" w:type="dxa"/></w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`
+  const rows = [
+    ['Town', 'May'],
+    ['Bath', '3'],
+  ].map(cells => `<w:tr>${cells.map(cell).join('')}</w:tr>`)
+  const grid = '<w:tblGrid><w:gridCol w:w="2000"/><w:gridCol w:w="2000"/></w:tblGrid>'
+  const written = `<w:body><w:tbl>${grid}${rows.join('')}</w:tbl><w:p><w:r><w:t>End</w:t></w:r></w:p></w:body>`
+  const next = '| Town | May | June |\n|---|---|---|\n| Bath | 4 | **7** |'
+  for (const track of [false, true]) {
+    const space = new Workspace({ 'a.docx': wordFile(written) })
+    const edit = { path: 'a.docx', old_string: 'Town\nMay\nBath\n3', new_string: next, track }
+    expect(await space.run('edit_file', edit)).toMatchObject({ ok: true })
+    const xml = bodyOf(readFileSync(space.path('a.docx')))
+    expect(marksIn(xml)).toBe(track ? 'Town|May|{June}|Bath|[3]{4}|{7}|End' : 'Town|May|June|Bath|4|7|End')
+    expect(xml.match(/<w:(?:gridCol|tcW) w:w="2000"/g)).toHaveLength(9)
+    expect(xml.split('<w:cellIns ')).toHaveLength(track ? 3 : 1)
+  }
+})
+
 test('in a Chinese sentence only what is new changes, and the words around it keep their look', async () => {
   const written =
     '<w:p><w:r><w:t>货到后</w:t></w:r><w:r><w:rPr><w:b/></w:rPr><w:t>30</w:t></w:r><w:r><w:t>日内付清。</w:t></w:r></w:p>'

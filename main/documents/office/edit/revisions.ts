@@ -32,19 +32,18 @@ export class Revisions {
     if (!settings) return `<w:pPr><w:rPr>${mark}</w:rPr></w:pPr>`
     const rest = settings.search(/<w:(?:sectPr|pPrChange)\b|<\/w:pPr>$/)
     const [own, end] = [settings.slice(0, rest), settings.slice(rest)]
-    const at = own.lastIndexOf('<w:rPr>') + '<w:rPr>'.length
-    return at < '<w:rPr>'.length ? `${own}<w:rPr>${mark}</w:rPr>${end}` : own.slice(0, at) + mark + own.slice(at) + end
+    const look = own.lastIndexOf('<w:rPr>')
+    if (look < 0) return `${own}<w:rPr>${mark}</w:rPr>${end}`
+    return own.slice(0, look) + own.slice(look).replace(/^<w:rPr>(?:<w:ins\s[^<>]*>)?/, start => start + mark) + end
   }
 }
 
 const [came, went] = [`<w:ins\\s[^<>]*w:author="${author}"[^<>]*/>`, `<w:del\\s[^<>]*w:author="${author}"[^<>]*/>`]
-const rowTakenBack = new RegExp(
-  `^<w:tr(?:\\s[^<>]*)?>(?:(?!<w:tc[ >])[\\s\\S])*(?:${went}${came}|${came}${went})</w:trPr>`,
-)
-const endTakenBack = new RegExp(`<w:rPr>(?:${went}${came}|${came}${went})`)
+const rowTakenBack = new RegExp(`^<w:tr(?:\\s[^<>]*)?>(?:(?!<w:tc[ >])[\\s\\S])*${came}${went}</w:trPr>`)
+const endTakenBack = new RegExp(`<w:rPr>${came}${went}`)
 
 /** Whether the end of a paragraph with these settings came with an edit of ours, and the user may still refuse it. */
-export const hasNewEnd = (settings: string) => new RegExp(`<w:rPr>(?:${went})?${came}`).test(settings)
+export const hasNewEnd = (settings: string) => new RegExp(`<w:rPr>${came}`).test(settings)
 
 const emptyRuns = /(?:<w:r>(?:<w:rPr>(?:(?!<\/?w:rPr>)[\s\S])*<\/w:rPr>)?<\/w:r>)+/g
 const isMark = /^<\/?w:(?:ins|del)[ >]|<\/?w:(?:ins|del)(?:\s[^<>]*)?>$/

@@ -7,6 +7,7 @@ import { type Revisions, withoutTakenBack } from './revisions'
 import { assertSigns, type Change, changed, isLike, readableReplacements, rewritten } from './text-pieces'
 import { emptiedBoxes } from './word-boxes'
 import { filledForm, keepCells } from './word-cells'
+import { withNewColumns } from './word-columns'
 import { joined, lastPageOf } from './word-copies'
 import { besideFields, emptiedFields, fieldsToldByOthers } from './word-fields'
 import { inOrderOf } from './word-order'
@@ -40,6 +41,11 @@ export class WordPart {
     return this.lines.map(({ text }) => text).join('\n')
   }
 
+  /** On the way to what it becomes. */
+  private like(xml: string): WordPart {
+    return new WordPart(this.name, xml, this.styles, this.frames)
+  }
+
   /** Where one letter becomes several: the pages of a new text, each with what says nearly the same. */
   private copiesIn(text: string): [WordPart, string][] {
     const [first = '', ...others] = text.split(/(?=\f)/)
@@ -65,6 +71,8 @@ export class WordPart {
   withWords(text: string, revisions?: Revisions, kept?: Kept, hasEnds = false): string {
     const copies = revisions ? [] : this.copiesIn(text)
     if (copies.length > 1) return joined(copies.map(([model, page]) => model.withWords(page)))
+    const wider = withNewColumns(this.xml, text, revisions)
+    if (wider) return this.like(wider.xml).withWords(wider.text, revisions, kept)
     const next = text.split('\n')
     const paragraphs =
       next.length === this.lines.length && !isTable(text)
@@ -77,10 +85,7 @@ export class WordPart {
     if (isTable(text)) paragraphs?.splitByTables(fates)
     paragraphs?.joinBroken(fates)
     const ends = (!hasEnds && paragraphs?.changedEnds(fates)) || []
-    if (ends.length > 0) {
-      const part = new WordPart(this.name, changed(this.xml, ends), this.styles, this.frames)
-      return part.withWords(text, revisions, kept, true)
-    }
+    if (ends.length > 0) return this.like(changed(this.xml, ends)).withWords(text, revisions, kept, true)
     const written = new Map<number, string>()
     const told = fieldsToldByOthers(this.xml)
     const words = this.lines.flatMap(({ pieces, text }, i): Change[] => {

@@ -25,6 +25,13 @@ export function withWholeTables(text: string, { above, below }: Kept): string {
   return [...lines.slice(0, above), whole, ...lines.slice(end)].join('\n')
 }
 
+/** Its cells. The second row tells their sides. */
+export const tableRows = (table: string) =>
+  table
+    .split(rowEnd)
+    .filter(line => line.trim())
+    .map(cellsIn)
+
 const isRow = (line: string) => /^[ \t]*\|.*\|[ \t]*$/.test(line)
 const isRule = (line: string) => isRow(line) && /-/.test(line) && !/[^-:| \t]/.test(line)
 
@@ -151,8 +158,8 @@ export function tableMarkup(
   paragraph: string,
   revisions: Revisions | undefined,
 ): string {
-  const [first = '', ...others] = table.split(rowEnd)
-  const lines = [first, ...others].filter(line => line.trim()).map(cellsIn)
+  const [first = ''] = table.split(rowEnd)
+  const lines = tableRows(table)
   const [rules = []] = lines.splice(1, 1)
   const columns = Array.from({ length: Math.max(...lines.map(cells => cells.length)) }, (_, column) => {
     const texts = lines.map(cells => cells[column] ?? '')
