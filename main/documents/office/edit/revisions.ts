@@ -49,6 +49,8 @@ const emptyRuns = /(?:<w:r>(?:<w:rPr>(?:(?!<\/?w:rPr>)[\s\S])*<\/w:rPr>)?<\/w:r>
 const isMark = /^<\/?w:(?:ins|del)[ >]|<\/?w:(?:ins|del)(?:\s[^<>]*)?>$/
 const longestMark = 300
 const [comes, goes] = [came, went].map(mark => mark.replace('/>', '>'))
+const inside = '(?:(?!</?w:(?:ins|del)[ >])[\\s\\S])*'
+const wrongOrder = new RegExp(`(${comes}${inside}</w:ins>)(${goes}${inside}</w:del>)`, 'g')
 const noChange = new RegExp(
   `${comes}</w:ins>|${goes}<w:r>((?:<w:rPr>(?:(?!</?w:rPr>)[\\s\\S])*</w:rPr>)?)<w:delText[^<>]*>([^<>]*)</w:delText></w:r></w:del>${comes}<w:r>\\1<w:t[^<>]*>\\2</w:t></w:r></w:ins>`,
   'g',
@@ -56,7 +58,7 @@ const noChange = new RegExp(
 
 /**
  * What was only going to come, and is taken out again, was never there; what was going to go, and is written again, stays.
- * Changes don't lie in each other.
+ * Changes don't lie in each other, and what went stands before what came.
  */
 export function withoutTakenBack(xml: string): string {
   const rows = xml.replace(/<w:tr[ >](?:(?!<w:tr[ >]|<\/w:tr>)[\s\S])*<\/w:tr>/g, row =>
@@ -86,6 +88,7 @@ export function withoutTakenBack(xml: string): string {
         ? ''
         : runs
     })
+    .replace(wrongOrder, '$2$1')
     .replace(noChange, (_, look?: string, words?: string) =>
       words ? `<w:r>${look}<w:t xml:space="preserve">${words}</w:t></w:r>` : '',
     )

@@ -3,7 +3,7 @@ import type { Revisions } from './revisions'
 import { runLook } from './word-runs'
 import { cellSettings, isTable, tableRows, textWidth } from './word-tables'
 
-const plainTables = /<w:tbl>(?:(?!<\/?w:tbl>)[\s\S])*<\/w:tbl>/g
+const tableEnd = '</w:tbl>'
 const plainRows = /<w:tr[ >](?:(?!<w:tr[ >])[\s\S])*?<\/w:tr>/g
 const plainCells = /<w:tc[ >](?:(?!<w:tc[ >])[\s\S])*?<\/w:tc>/g
 
@@ -16,7 +16,13 @@ export function withNewColumns(xml: string, text: string, revisions?: Revisions)
   const at = lines.findIndex(isTable)
   if (at < 0) return null
   const [head = [], , ...rows] = tableRows(lines[at] ?? '').map(cells => cells.map(cell => cell.replaceAll('**', '')))
-  for (const { 0: table, index } of xml.matchAll(plainTables)) {
+  let end = 0
+  for (const above of xml.split(tableEnd).slice(0, -1)) {
+    const start = above.lastIndexOf('<w:tbl>')
+    const index = end + start
+    end += above.length + tableEnd.length
+    if (start < 0) continue // another one lies in it
+    const table = xml.slice(index, end)
     const read = textLines(table, 'w').map(({ pieces }) => textOf(pieces))
     const own = Array.from((table.match(plainRows)?.[0] ?? '').matchAll(plainCells), ([cell]) =>
       textLines(cell, 'w')
@@ -30,7 +36,7 @@ export function withNewColumns(xml: string, text: string, revisions?: Revisions)
     if (!wider) continue
     const cells = [head, ...rows].flatMap(row => head.map((_, column) => row[column] ?? ''))
     return {
-      xml: xml.slice(0, index) + wider + xml.slice(index + table.length),
+      xml: xml.slice(0, index) + wider + xml.slice(end),
       text: [...lines.slice(0, at), ...cells, ...lines.slice(at + 1)].join('\n'),
     }
   }

@@ -241,15 +241,18 @@ export class Paragraphs {
     }
     if (more <= 0) return []
     const [first, last] = [lastFrom(-1, next.slice(0, more)), lastFrom(1, next.slice(-more))]
+    let open = this.holders[first]
     return this.lines.slice(first, last).flatMap(({ end, isBroken }, i): Change[] => {
       const [holder, below] = [this.holders[first + i], this.holders[first + i + 1]]
-      if (!holder || !below || !end) return []
+      if (!holder || !below || !end || !open) return []
       if (isBroken) return [{ ...end, markup: this.inRun('del', this.xml.slice(end.start, end.end), end.start) }]
       const next = this.settingsOf(below)
-      if (this.xml.slice(holder.end, below.start).trim() || next.settings.includes('<w:sectPr')) return []
-      if (!this.revisions || hasNewEnd(next.settings)) return [{ start: end.start, end: next.end, markup: '' }]
-      const { start, end: to, settings } = this.settingsOf(holder)
-      return [{ start, end: to, markup: this.revisions.paragraph('del', settings) }]
+      const isApart = this.xml.slice(holder.end, below.start).trim() || next.settings.includes('<w:sectPr')
+      const { start, end: to, settings } = this.settingsOf(open)
+      if (!isApart && (!this.revisions || hasNewEnd(next.settings)))
+        return [{ start: end.start, end: next.end, markup: '' }]
+      open = below
+      return isApart || !this.revisions ? [] : [{ start, end: to, markup: this.revisions.paragraph('del', settings) }]
     })
   }
 
