@@ -76,7 +76,7 @@ const SheetRow = memo(function SheetRow({ number, cells, looks, places, from, to
         const look = looks?.[column]
         covered = Math.min(to, column + (look?.span ?? 1))
         const room = () => (places[covered] ?? place) - place - cellPadding
-        const width = textWidth(text)
+        const width = textWidth(text, places.at(-1)) * Math.min(largest, look?.scale ?? 1)
         const runsOn = !isNumber(text) && !look?.wraps && (look?.align ?? 'left') === 'left'
         while (runsOn && width > room() && covered < to && !cells[covered] && !looks?.[covered]?.fill) covered++
         return (

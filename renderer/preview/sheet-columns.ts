@@ -24,9 +24,9 @@ export function columnWidths(rows: string[][], own: readonly number[] = []): num
 }
 
 /** About as wide as the text will be: measuring thousands of cells would take longer than drawing them. */
-export function textWidth(text: string): number {
+export function textWidth(text: string, most = widest): number {
   let width = 0
-  for (let i = 0; i < text.length && width < widest; i++) width += text.charCodeAt(i) < 0x2e80 ? 8 : 13
+  for (let i = 0; i < text.length && width < most; i++) width += text.charCodeAt(i) < 0x2e80 ? 8 : 13
   return Math.ceil(width)
 }
 
