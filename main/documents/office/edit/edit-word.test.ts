@@ -812,6 +812,24 @@ test('a new column comes into the table of a Word file, whose other cells stay',
   }
 })
 
+test.each([
+  ['第十五条', ' 用品由采购部统一采购。', '第十六条', ' 推广费须事先报批。'],
+  ['Rent:', ' 500 a month', 'Gas and water:', ' shared'],
+  ['Article 3', ' Keys are handed over.', 'Article 4', ' Pets: none.'],
+])('a new paragraph begins with bold words where the one above it does: %s', async (lead, rest, next, words) => {
+  const written = `<w:p><w:r><w:rPr><w:b/></w:rPr><w:t>${lead}</w:t></w:r><w:r><w:t xml:space="preserve">${rest}</w:t></w:r></w:p>`
+  const space = new Workspace({ 'a.docx': wordFile(written) })
+  const old_string = lead + rest
+  await space.run('edit_file', { path: 'a.docx', old_string, new_string: `${old_string}\n${next}${words}` })
+  const runs = bodyOf(readFileSync(space.path('a.docx'))).match(/(?:<w:b\/><\/w:rPr>)?<w:t[^<>]*>[^<]*/g)
+  expect(runs?.map(run => [run.includes('<w:b/>'), run.replace(/<[^<>]*>/g, '')])).toEqual([
+    [true, lead],
+    [false, rest],
+    [true, next],
+    [false, words],
+  ])
+})
+
 test('in a Chinese sentence only what is new changes, and the words around it keep their look', async () => {
   const written =
     '<w:p><w:r><w:t>货到后</w:t></w:r><w:r><w:rPr><w:b/></w:rPr><w:t>30</w:t></w:r><w:r><w:t>日内付清。</w:t></w:r></w:p>'

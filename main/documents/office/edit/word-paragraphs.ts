@@ -1,5 +1,5 @@
 import { lineRuns, wordsOf } from '../../../../shared/edits/line-runs'
-import type { TextLine, TextPiece } from '../../../../shared/office/text-lines'
+import { type TextLine, type TextPiece, textOf } from '../../../../shared/office/text-lines'
 import { areNumbers } from '../../../../shared/tables/numbers'
 import { translate } from '../../../../shared/texts/translate'
 import { withProperties } from '../restyle/word-properties'
@@ -39,6 +39,10 @@ const holderTags = /<(\/?)w:(p|tc|tr|tbl|txbxContent)(?=[\s/>])[^<>]*>/g
 
 /** Short lines with a colon are greetings. */
 const endsSentence = /[.。!！?？]$|.{60}[:：]$/
+
+const digits = String.raw`[\d一二三四五六七八九十百]`
+/** What a paragraph may begin with: "Article 15" or "Rent:". */
+const leads = [new RegExp(`^(?:(?!${digits})\\S)*\\s?${digits}+\\S*`), /^[^:：]{1,40}[:：]/]
 
 /** So many lines away, a paragraph may still be the model for a new one. */
 const farthest = 200
@@ -541,8 +545,19 @@ export class Paragraphs {
     const runs =
       pieces.length > 0
         ? rewritten(pieces, text).map(({ start, text }) => runOf(lookFor(this.xml, start), text))
-        : [runOf(mostOf(this.runLooks(model)) ?? markLook(look), text)]
+        : this.withLead(model, text, mostOf(this.runLooks(model)) ?? markLook(look))
     return paragraphMarkup(look, runs.join(''), this.revisions, hasOldEnd)
+  }
+
+  /** Below "**Article 15** …" comes "**Article 16** …", and below "**Rent:** …" comes "**Gas:** …". */
+  private withLead(model: Holder, text: string, look: string): string[] {
+    const own = this.textOf(model)
+    const pieces = this.lines[model.lines[0] ?? -1]?.pieces ?? []
+    const looks = pieces.map(({ start }) => runLook(this.xml, start))
+    const end = looks.findIndex(one => one !== looks[0])
+    const first = textOf(pieces.slice(0, Math.max(0, end))).trim()
+    const found = leads.find(lead => first && lead.exec(own)?.[0] === first)?.exec(text)?.[0]
+    return found ? [runOf(looks[0] ?? look, found), runOf(look, text.slice(found.length))] : [runOf(look, text)]
   }
 
   /** Without what belongs to one paragraph alone. */
