@@ -1,6 +1,15 @@
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type At, block, fill, picture, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
+import {
+  type At,
+  block,
+  fill,
+  picture,
+  placeholder,
+  sheet,
+  themeXml,
+  words,
+} from '../../../shared/office/template.fixture'
 import { contrast } from '../../../shared/slides/colors'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { TemplateParts } from '../../../shared/slides/template'
@@ -250,6 +259,15 @@ test('words that are more than the old ones go on below their box, and become sm
   const isSmaller = async (...others: string[]) =>
     / sz="/.test(await filledPage([...places, ...others], ['One', 'Two', 'Three', 'Four', 'Five']))
   expect([await isSmaller(), await isSmaller(block([40, 170, 300, 200], 'D0DCE8'))]).toEqual([false, true])
+})
+
+test('where centred words have filled their place, fewer stand in its middle', async () => {
+  const placed = async (h: number, align: string) => {
+    const lines = ['One', 'Two', 'Three'].join('</a:t></a:r></a:p><a:p><a:r><a:t>')
+    const text = words(lines, [40, 100, 300, h]).replaceAll('<a:p>', `<a:p><a:pPr algn="${align}"/>`)
+    return (await filledPage([placeholder('title', [40, 20, 880, 60], 'Old'), text], ['Four'])).includes('anchor="ctr"')
+  }
+  expect([await placed(66, 'ctr'), await placed(66, 'l'), await placed(200, 'ctr')]).toEqual([true, false, false])
 })
 
 test('where blank lines hold the points of a company apart, new ones go as far down', async () => {

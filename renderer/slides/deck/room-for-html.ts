@@ -66,7 +66,7 @@ async function onPlainPage({ title, body, ...frame }: TemplateFrame, painter: Gr
 /** Where there is none, a cover is a page with large words in the room for content. */
 function coverLike({ title, body, ...frame }: TemplateFrame): TemplateFrame | undefined {
   if (!title || !body) return undefined
-  const place = { ...title, ...boxOf(body), h: 0.5 * body.h, plate: undefined }
+  const place = { ...title, ...boxOf(body), h: 0.4 * body.h, plate: undefined }
   return { ...frame, role: 'cover', title: { ...place, size: 40, anchor: 'bottom' } }
 }
 

@@ -23,12 +23,8 @@ export function filledSlide(
     const top = Math.max(y, ...ends.filter(end => end < y + 24))
     return layoutSlide(asSlide(layoutFor(content)), { ...context, top, contentFrame: { x, w, bottom: y + h } }).els
   })
-  return {
-    els: [...contents, ...layoutSlide(slide, context).els],
-    part,
-    copy: page.copy.id,
-    filled: page,
-  }
+  const els = [...contents, ...layoutSlide(slide, context).els]
+  return { els, part, copy: page.copy.id, filled: page }
 }
 
 /** The layout in which a slide of its own would show this content. */

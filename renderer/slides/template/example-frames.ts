@@ -7,8 +7,10 @@ import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-fr
 import { bottomOf, middleDown, rightOf, spanOf, sum } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlideWord } from './example-slide'
 import { drawnShare, isNearTop, isRoomy, type TemplateLayout, visibleShare } from './layouts'
+import { descendants } from './nodes'
 import { copyOf, isDiagram } from './own-pages/page-tree'
 import type { Sheet } from './sheet'
+import { wordBox } from './word-box'
 
 const endWords = /谢|thank|批评指正|敬请|q\s*&\s*a|questions/i
 const contentsWords = /目录|contents|outline|agenda/i
@@ -142,22 +144,24 @@ function bodyOf({ words, layout, places }: ExampleSlide, title: FrameBox): Frame
 export function roomBelow(title: FrameBox, page: Box, look?: FrameBox): FrameBox {
   const x = isInMiddle(title, page) || title.x > 0.3 * page.w ? Math.min(title.x, 48) : title.x
   const y = bottomOf(title) + 16
-  return {
-    ...look,
-    align: 'l',
-    anchor: 'top',
-    x,
-    y,
-    w: page.w - x - Math.max(36, x),
-    h: Math.max(120, page.h - 48 - y),
-  }
+  const room = { x, y, w: page.w - x - Math.max(36, x), h: Math.max(120, page.h - 48 - y) }
+  return { ...look, ...room, align: 'l', anchor: 'top' }
 }
 
 /** Unless it may stand `anywhere`, a title is in the upper part of the page. */
 function titleWord(slide: ExampleSlide, anywhere: boolean): SlideWord | undefined {
   const { words } = slide
   const likely = words.filter(({ size, box }) => size >= 14 && (anywhere || isNearTop(box, pageOf(slide))))
-  return words.find(({ ph }) => titleTypes.includes(ph)) ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
+  const placed = words.find(({ ph }) => titleTypes.includes(ph))
+  if (placed?.text.includes('\n') && !anywhere && !isNearTop(placed.box, pageOf(slide))) {
+    // Some write all of the page there, below its heading.
+    const heading = placed.shape.cloneNode(true) as Element
+    const [, ...others] = descendants(heading, 'r').filter(({ textContent }) => textContent?.trim())
+    for (const run of others) run.remove()
+    const box = wordBox(heading, slide) ?? placed.box
+    return { ...placed, box: { ...box, h: 1.2 * placed.size, anchor: 'top' } }
+  }
+  return placed ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
 }
 
 const pageOf = ({ layout }: ExampleSlide) => layout.context.page

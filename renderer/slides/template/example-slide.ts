@@ -2,7 +2,7 @@ import type { Box, SlideElement } from '../../../shared/slides/elements'
 import { footTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox } from '../../../shared/slides/template-frames'
-import { areaOf, areBeside, bottomOf, boxOf, grown, liesInside, middleDown } from '../layouts/pieces/geometry'
+import { areBeside, bottomOf, boxOf, grown, liesInside, middleDown, rightOf } from '../layouts/pieces/geometry'
 import { pictureIn } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
@@ -36,6 +36,7 @@ export interface SlideLook {
 }
 
 export interface SlideWord {
+  shape: Element
   box: FrameBox
   text: string
   size: number
@@ -86,7 +87,7 @@ function withLastingFrames(slides: ExampleSlide[]): ExampleSlide[] {
 function wordsIn(shape: Element, page: OpenPage): SlideWord | undefined {
   const text = linesIn(child(shape, 'txBody')).join('\n').trim()
   const box = text ? wordBox(shape, page) : undefined
-  return box && { box, text, size: box.size ?? 0, ph: placeholderOf(shape)?.type ?? '' }
+  return box && { shape, box, text, size: box.size ?? 0, ph: placeholderOf(shape)?.type ?? '' }
 }
 
 /** What decorates a slide is left once its words, and the charts and pictures of the old talk, are taken out. */
@@ -103,8 +104,8 @@ function looksOn(page: OpenPage): SlideLook[] {
 }
 
 /**
- * A picture that belongs to the old talk, and not to the company: that one recurs as it is, fills the page, is on a master,
- * or stands in the head or foot of a page.
+ * A picture that belongs to the old talk, and not to the company: that one recurs as it is, is on a master, stands
+ * in the head or foot of a page, or reaches three of its edges.
  */
 export function isOfTalk(picture: Element, open: OpenPage): boolean {
   const { template, context } = open
@@ -119,7 +120,8 @@ export function isOfTalk(picture: Element, open: OpenPage): boolean {
     Object.keys(rels).flatMap(id => (rels[id] === part ? xml.split(`:embed="${id}"`).slice(1) : [])),
   )
   const times = shown.filter(after => after.split('</p:pic>')[0]?.includes(` cx="${w}" cy="${h}"`))
-  return times.length < 2 && (areaOf(box) < 0.5 * areaOf(page) || (box.w < page.w - 4 && box.h < page.h - 4))
+  const gaps = [box.x, box.y, page.w - rightOf(box), page.h - bottomOf(box)]
+  return times.length < 2 && gaps.filter(gap => gap < 4).length < 3
 }
 
 /** What frames a page covers nearly all of it, is a thin band, or lies near an edge. */

@@ -50,9 +50,7 @@ export function descendants(node: Element, name: string, found: Element[] = []):
 }
 
 /** An empty one counts as missing. */
-export function attribute(node: Node, name: string): string | undefined {
-  return node?.getAttribute(name) || undefined
-}
+export const attribute = (node: Node, name: string) => node?.getAttribute(name) || undefined
 
 export function whole(node: Node, name: string): number | undefined {
   const value = Number.parseInt(attribute(node, name) ?? '', 10)
@@ -60,9 +58,7 @@ export function whole(node: Node, name: string): number | undefined {
 }
 
 /** A share that the file has in hundred-thousandths. */
-export function share(node: Node, name: string): number {
-  return (whole(node, name) ?? 0) / 100_000
-}
+export const share = (node: Node, name: string) => (whole(node, name) ?? 0) / 100_000
 
 export function flag(node: Node, name: string): boolean | undefined {
   const value = attribute(node, name)
@@ -97,6 +93,4 @@ export function placeholderOf(sp: Element): Placeholder | undefined {
   return mark && { type: attribute(mark, 'type') ?? 'body', idx: attribute(mark, 'idx') ?? '', sp }
 }
 
-export function placeholdersOf(tree: Node): Placeholder[] {
-  return children(tree, 'sp').flatMap(sp => placeholderOf(sp) ?? [])
-}
+export const placeholdersOf = (tree: Node) => children(tree, 'sp').flatMap(sp => placeholderOf(sp) ?? [])

@@ -124,6 +124,16 @@ describe('example slides', () => {
     })
   })
 
+  test('a heading that stands in one place with all text of its page is where new titles stand', () => {
+    const text = `Owls</a:t></a:r><a:br/><a:r><a:t>${'They eat mice. '.repeat(20)}`
+    const whole = placeholder('title', [50, 130, 800, 350], text).replace('<a:r>', '<a:r><a:rPr sz="1600" b="1"/>')
+    const shapes = [band, whole.replace(/<a:r><a:t>/, '<a:r><a:rPr b="0"/><a:t>')]
+    expect(framesOf(design('m', plain), [cover, { shapes }, { shapes }]).content).toMatchObject({
+      title: { bold: true, size: 16, ...near({ x: 50, y: 130 }) },
+      under: [{}, { fill: '#AA0001' }],
+    })
+  })
+
   test('a divider without a heading and a second slide that thanks give no frames', () => {
     expect(framesOf(design('m', plain), [cover, page, divider()]).section).toBeUndefined()
     expect(framesOf(design('m', plain), [cover, thanks]).end).toBeUndefined()

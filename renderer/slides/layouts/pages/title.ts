@@ -80,9 +80,7 @@ function measure(slide: Cover, ink: Ink, { m, page }: LayoutContext) {
   }
 }
 
-function occasionOf({ venue, date }: Cover): string {
-  return given(venue, date).join('  ·  ')
-}
+const occasionOf = ({ venue, date }: Cover) => given(venue, date).join('  ·  ')
 
 function enlarged(logo: Logo, mostW: number, mostH: number): Logo {
   const scale = Math.min(mostW / logo.w, mostH / logo.h)

@@ -107,9 +107,7 @@ export function fitBullets(context: LayoutContext, items: BulletItem[], room: Si
 }
 
 /** The box is no taller than its room, though the words in it may be. */
-export function clipped(block: TextBlock, room: Size): TextBlock {
-  return { ...block, h: Math.min(block.h, room.h) }
-}
+export const clipped = (block: TextBlock, room: Size): TextBlock => ({ ...block, h: Math.min(block.h, room.h) })
 
 /** A heading that fills a box of the template, at that box's own size where it can. `lines`: the most, fewer in a low box. */
 export function fitPlaceholder(

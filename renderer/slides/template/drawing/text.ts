@@ -17,14 +17,10 @@ export function sizeOf(run: Node, { k }: PartContext): number | undefined {
 /** Of words in a gradient, the first colour. */
 const fillOf = (run: Node) => child(run, 'solidFill') ?? child(run, 'gradFill', 'gsLst', 'gs')
 
-export function colorOf(run: Node, { pal }: PartContext): string | undefined {
-  return colorChild(fillOf(run), pal)?.c
-}
+export const colorOf = (run: Node, { pal }: PartContext) => colorChild(fillOf(run), pal)?.c
 
 /** How far it covers what is behind it, 0 to 1. */
-export function opacityOf(run: Node, { pal }: PartContext): number | undefined {
-  return colorChild(fillOf(run), pal)?.a
-}
+export const opacityOf = (run: Node, { pal }: PartContext) => colorChild(fillOf(run), pal)?.a
 
 /** A theme's typefaces are answered by their names. */
 export function faceOf(
@@ -38,13 +34,8 @@ export function faceOf(
   return lookUp({ ...ofTheme, lt: ofTheme.latin }, typeface.slice(4))
 }
 
-export function boldOf(run: Node): boolean | undefined {
-  return flag(run, 'b')
-}
-
-export function italicOf(run: Node): boolean | undefined {
-  return flag(run, 'i')
-}
+export const boldOf = (run: Node) => flag(run, 'b')
+export const italicOf = (run: Node) => flag(run, 'i')
 
 export function capsOf(run: Node): Capitals | undefined {
   const given = attribute(run, 'cap')
@@ -77,9 +68,7 @@ export function insideInsets(box: Box, bodies: Node[], { k }: PartContext, least
   return { x: box.x + left - wider / 2, y: box.y + top - taller / 2, w: w + wider, h: h + taller }
 }
 
-export function textOf(run: Element): string {
-  return child(run, 't')?.textContent ?? ''
-}
+export const textOf = (run: Element) => child(run, 't')?.textContent ?? ''
 
 /** The run with most letters: a short one may only be stressed. */
 export const longestOf = (runs: Element[]): Node =>

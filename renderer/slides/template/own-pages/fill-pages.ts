@@ -11,8 +11,9 @@ import { linesIn } from '../drawing/text'
 import { isHeaded, layoutsOf } from '../layouts'
 import { attribute, child, children, descendants, placeholderOf } from '../nodes'
 import { countPage } from '../sheet'
+import { wordBox } from '../word-box'
 import { drawnPage } from './draw-page'
-import { makeSmaller, measureWords, scaleToFit } from './fit-words'
+import { keepInMiddle, type MeasuredWords, makeSmaller, measureWords, scaleToFit } from './fit-words'
 import { listPages } from './list-pages'
 import { copyOf, make, type OpenPage, openPage, shapesIn } from './page-tree'
 import { alignLines, asMostTitles, spreadPoints, writeLines } from './write-lines'
@@ -72,7 +73,7 @@ function fillPage(
   const rest = source.places.filter(({ kind }) => kind !== 'title')
   const drawn: FilledSlide['drawn'] = []
   const layout = layoutsOf(template).find(({ part }) => part === source.layout)
-  const written: { shape: Element; place: PagePlace; scale: number }[] = []
+  const written: { shape: Element; place: PagePlace; old?: MeasuredWords; size?: number; scale: number }[] = []
   for (const place of source.places) {
     const shape = shapes[place.order]
     if (!shape) continue
@@ -87,7 +88,8 @@ function fillPage(
       alignLines(shape, page)
       const beside = source.places.filter(({ kind, box }) => kind === 'text' && areBeside(box, place.box))
       if (wereApart) spreadPoints(shape, old, page, beside.length > 2)
-      written.push({ shape, place, scale: scaleToFit(shape, old, page, place.kind === 'title') })
+      const size = wordBox(shape, page)?.size
+      written.push({ shape, place, old, size, scale: scaleToFit(shape, old, page, place.kind === 'title') })
     } else if (picture && place.kind === 'picture')
       showPicture(shape, picture, { ...place.box, says: slide.title }, page, facts)
     else {
@@ -96,9 +98,10 @@ function fillPage(
     }
   }
   // What was alike stays alike.
-  for (const { shape, place, scale } of written) {
-    const alike = written.filter(other => isLike(place, other.place)).map(other => other.scale)
+  for (const { shape, place, old, size, scale } of written) {
+    const alike = written.filter(other => size === other.size && isLike(place, other.place)).map(other => other.scale)
     makeSmaller(shape, Math.min(scale, ...alike), page)
+    if (place.kind !== 'title') keepInMiddle(shape, old, page)
   }
   writeFeet(page, facts)
   const crowded = written.flatMap(({ shape, scale }) => (scale < 0.7 ? linesIn(child(shape, 'txBody')).join(' ') : []))

@@ -16,6 +16,8 @@ export interface MeasuredWords extends Omit<PageWords, 'text'> {
   /** What they take, and what they have, before the shape is turned. */
   taken: Size
   given: Size
+  /** The width of the widest word. */
+  word: number
 }
 
 export function measureWords(shape: Element, page: DrawnSlide): MeasuredWords | undefined {
@@ -31,11 +33,9 @@ export function measureWords(shape: Element, page: DrawnSlide): MeasuredWords | 
 }
 
 function measure(outer: HTMLElement, inner: HTMLElement): MeasuredWords {
-  return {
-    lines: linesIn(inner),
-    taken: { w: inner.scrollWidth, h: inner.scrollHeight },
-    given: { w: outer.offsetWidth, h: outer.offsetHeight },
-  }
+  const [lines, taken] = [linesIn(inner), { w: inner.scrollWidth, h: inner.scrollHeight }]
+  inner.style.width = 'min-content'
+  return { lines, taken, given: { w: outer.offsetWidth, h: outer.offsetHeight }, word: inner.offsetWidth }
 }
 
 /** Smaller words are too small for a slide. */
@@ -61,8 +61,10 @@ export function scaleToFit(shape: Element, old: MeasuredWords | undefined, page:
     body.setAttribute('wrap', wrap)
     const now = measureWords(shape, page)
     if (!now) return true
-    const { taken, given } = now
-    return taken.h <= Math.max(given.h + below, down) + 1 && taken.w <= Math.max(given.w, across)
+    const { taken, given, word } = now
+    // Another program breaks a word that is only just as wide as its box.
+    const isWhole = wrap === 'none' || 1.02 * word <= given.w
+    return isWhole && taken.h <= Math.max(given.h + below, down) + 1 && taken.w <= Math.max(given.w, across)
   }
   const scales = Array.from({ length: 11 }, (_, i) => 1 - 0.05 * i)
   const fits = (scale: number) => (isUnwrapped && isFitting(scale, 'none', old?.taken.w)) || isFitting(scale, 'square')
@@ -83,6 +85,14 @@ function freeBelow(shape: Element, page: DrawnSlide): number {
   const drawn = [...page.under.map(boxOf), ...others.flatMap(one => inheritanceOf(one, page).box ?? [])]
   const ends = drawn.filter(one => touches(one, column)).map(one => (one.y < place.y ? bottomOf(one) : one.y) - 12)
   return Math.max(0, Math.min(bottomOf(column), ...ends) - end)
+}
+
+/** Where centred words have filled their place, fewer of them stand in its middle. */
+export function keepInMiddle(shape: Element, old: MeasuredWords | undefined, page: DrawnSlide): void {
+  const [words, now] = [wordBox(shape, page), measureWords(shape, page)]
+  const wasFull = !!old && old.taken.h > 0.8 * old.given.h
+  if (wasFull && words?.align === 'c' && words.anchor === 'top' && now && now.taken.h <= now.given.h)
+    child(shape, 'txBody', 'bodyPr')?.setAttribute('anchor', 'ctr')
 }
 
 /** Written as sizes: PowerPoint makes nothing smaller before somebody types there. */

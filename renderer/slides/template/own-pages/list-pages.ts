@@ -83,6 +83,8 @@ function readPage(template: TemplateParts, named: Omit<TemplatePage, 'places'>):
   if (!page || isDiagram(page)) return undefined
   const found = shapesIn(page.tree).flatMap((shape, order) => placeOf(shape, order, page) ?? [])
   const title = found.find(({ isTitle }) => isTitle) ?? largestOnTop(found)
+  // Somebody has typed the heading and all the rest into one place.
+  if (title && title.says.length > 200) return undefined
   const places = inReadingOrder(found.filter(one => one !== title))
   return { ...named, places: title ? [{ ...title, kind: 'title' }, ...places] : places }
 }

@@ -66,6 +66,15 @@ test('drawn slides are pages of their own, part by part, and layouts are those o
   ])
 })
 
+test('where heading and text stand in one place, the slide is no page to be filled', () => {
+  const photo = picture('photo', [500, 250, 400, 250])
+  const pageWith = (text: string) =>
+    listPages(templateWith([[words(text, [40, 30, 800, 200], 24), photo]])).some(({ name }) => name === 'slide 1')
+  expect(
+    ['Owls', `Owls</a:t></a:r></a:p><a:p><a:r><a:t>${'They eat mice. '.repeat(20)}`].map(text => pageWith(text)),
+  ).toEqual([true, false])
+})
+
 test('a slide that waits for words is a page, and a layout that no slide has is one only with styles for its words', () => {
   const pair = [placeholder('title'), placeholder('body'), placeholder('body')]
   const waiting = [placeholder('title', [40, 30, 800, 50], ''), placeholder('body', [40, 90, 800, 300], '')]
@@ -123,6 +132,9 @@ test('points look alike, whichever of the old ones were headings or stressed, an
   // A blank line of its own takes the look of none.
   expect(linesLike(['1', '0', '1'], 'Night\n\nOwls')).toBe('100')
   expect(linesLike(['1', '0'], 'Night\nOwls', '<a:br/>')).toBe('10')
+  // Only a label before a colon is bold.
+  expect(linesLike(['1', '0'], 'Night: owls', '')).toBe('10')
+  expect(linesLike(['1', '0'], 'At 10:30 owls', '')).toBe('0')
 })
 
 test('the title of a page without words looks as most titles of the slides do', () => {

@@ -3,7 +3,7 @@ import type { BulletItem } from '../../../../shared/slides/deck'
 import type { TextRun } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import { bottomOf } from '../../layouts/pieces/geometry'
-import { longestOf } from '../drawing/text'
+import { boldOf, longestOf } from '../drawing/text'
 import { looksOn } from '../example-frames'
 import { examplesOf } from '../example-slide'
 import { child, children, whole } from '../nodes'
@@ -128,12 +128,14 @@ function paragraphLike(model: Element, text: string, level: number | undefined):
   const paragraph = model.cloneNode(true) as Element
   const runs = children(paragraph, 'r', 'fld')
   const look = child(longestOf(runs), 'rPr') ?? child(paragraph, 'endParaRPr')
+  const isLabelled = boldOf(child(runs[0], 'rPr')) && !boldOf(look)
   for (const one of children(paragraph)) if (one.localName !== 'pPr') one.remove()
   if (level !== undefined) {
     child(paragraph, 'pPr')?.remove()
     paragraph.prepend(make(paragraph, 'a:pPr', { lvl: `${level}` }))
   }
-  paragraph.append(...stressRuns(text).flatMap(run => runsLike(paragraph, look, run)))
+  const words = isLabelled ? text.replace(/^[^*:：]+[:：](?![\d/])/, '**$&**') : text
+  paragraph.append(...stressRuns(words).flatMap(run => runsLike(paragraph, look, run)))
   return paragraph
 }
 
