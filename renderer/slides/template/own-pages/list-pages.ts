@@ -142,9 +142,10 @@ function lettersIn({ w, h }: Box, size: number, says: string, isPrompt: boolean)
   return most < 20 ? Math.round(most) : Math.round(most / 10) * 10
 }
 
-/** The title of a page without a place for one: the highest of its large words. */
+/** The title of a page without a place for one: the highest of its large words, and no number or single letter. */
 function largestOnTop(places: FoundPlace[]): FoundPlace | undefined {
-  const texts = places.filter(({ kind, isFoot }) => kind === 'text' && !isFoot)
+  const isSign = (says: string) => /^(?:\p{L}|\P{L}+)$/u.test(says)
+  const texts = places.filter(({ kind, isFoot, says }) => kind === 'text' && !isFoot && !isSign(says))
   const largest = Math.max(...texts.map(({ size }) => size))
   const [first] = texts.filter(({ size }) => size >= 0.6 * largest).toSorted((one, other) => one.box.y - other.box.y)
   // Where several words are as large, none of them is the title.

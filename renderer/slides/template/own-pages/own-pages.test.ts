@@ -66,6 +66,14 @@ test('drawn slides are pages of their own, part by part, and layouts are those o
   ])
 })
 
+test('a large number or letter beside the words is no title', () => {
+  const titleBeside = (sign: string) => {
+    const shapes = [words(sign, [700, 100, 100, 160], 128), words('Owls at night', [40, 300, 600, 80], 28)]
+    return listPages(templateWith([shapes]))[0]?.places.find(({ kind }) => kind === 'title')?.says
+  }
+  expect(['3', 'Q', 'Owls'].map(titleBeside)).toEqual(['Owls at night', 'Owls at night', 'Owls'])
+})
+
 test('where heading and text stand in one place, the slide is no page to be filled', () => {
   const photo = picture('photo', [500, 250, 400, 250])
   const pageWith = (text: string) =>
