@@ -29,7 +29,7 @@ export async function layOut({ deck: written, template }: JobPayload<'layout'>):
   const deck = template && !hasFeet(template) ? { footer: '', ...written } : written
   const page = template ? pageLike(template.size) : usualPage
   const templateMedia = template?.media ?? {}
-  const painter = new GroundPainter(page, templateMedia)
+  const painter = new GroundPainter(page, template)
   const frames = template && (await framesWithFreeRoom(template, painter))
   const theme = frames ? templateTheme(deck, frames) : pickDeckTheme(deck)
   const media = collectDeckMedia(deck)

@@ -3,12 +3,13 @@ import type { OwnGround } from '../../../shared/slides/own-ground'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { deckThemes } from '../../../shared/slides/themes'
-import { boxOf, liesInside, rightOf, shareAbove } from '../layouts/pieces/geometry'
+import { boxOf, liesInside, rightOf, shareAbove, spanOf } from '../layouts/pieces/geometry'
 import { layers } from '../layouts/pieces/shapes'
 import type { Ground } from '../look/ground'
 import type { GroundPainter } from '../look/ground-painter'
 import { groundIn } from '../look/legible'
 import { readTemplateFrames, roomBelow } from '../template'
+import { ownLines } from '../template/own-words'
 
 /**
  * The room for words ends where the company has drawn something. A page of the old talk on which none can be read gives way to
@@ -19,12 +20,11 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
   const onLayouts = readTemplateFrames({ ...template, slides: [] })
   async function firstLegible(...frames: (TemplateFrame | undefined)[]): Promise<TemplateFrame | undefined> {
     for (const frame of frames.flatMap(one => one ?? [])) {
-      const { title, body, sub, under, part, role } = frame
+      const { sub, under, part, role } = frame
+      const { title, body } = role === 'content' ? asWideAsOwn(frame, ownLines(template, part)) : frame
       const ground = await painter.beneathWords({ els: layers(under, title?.plate), part }, paper)
-      const free = (place?: FrameBox, ...least: number[]) =>
-        place && least.map(share => freeIn(place, ground, share)).find(room => ground.takesWords(room))
-      // On paper with stains, words stand on these rather than in a corner.
-      const found = { title: free(title, 0.5), body: free(body, 0.7, 0.5), sub: free(sub, 0.5) }
+      const free = (place?: FrameBox) => [place && freeIn(place, ground)].find(room => room && ground.takesWords(room))
+      const found = { title: free(title), body: free(body), sub: free(sub) }
       if (role === 'content' && found.title) found.title = wholeRow(found.title, ground, found.body?.y)
       // What is left of a place needs some width.
       const fits = (least: number, place?: Box, left?: Box) =>
@@ -84,7 +84,20 @@ export function wholeRow(title: FrameBox, ground: Ground, end = 0): FrameBox {
   return (!plate && align !== 'r' && free) || title
 }
 
-function freeIn(place: FrameBox, ground: Ground, least: number): FrameBox {
+/** Most of the company's own slides may write further out than its places for words. */
+export function asWideAsOwn({ title, body }: Pick<TemplateFrame, 'title' | 'body'>, slides: Box[][]) {
+  if (!body) return { title }
+  const row = { ...body, x: 0, w: Number.POSITIVE_INFINITY }
+  const spans = slides.flatMap(lines => spanOf(lines.filter(line => liesInside(line, row, 0))) ?? [])
+  const usual = (side: (box: Box) => number) => spans.map(side).sort((a, b) => a - b)[spans.length >> 1]
+  const left = Math.max(0, body.x - (usual(box => box.x) ?? body.x))
+  const right = Math.max(0, -(usual(box => -rightOf(box)) ?? 0) - rightOf(body))
+  const widened = (place: FrameBox) => ({ ...place, x: place.x - left, w: left + place.w + right })
+  // What begins at one line goes on to do so.
+  return { title: title && Math.abs(title.x - body.x) < 2 ? widened(title) : title, body: widened(body) }
+}
+
+function freeIn(place: FrameBox, ground: Ground, least = 0.5): FrameBox {
   const room = ground.freeRoom(place, least)
   // What stands in the middle stays there.
   const aside = place.align === 'c' ? Math.max(room.x - place.x, rightOf(place) - rightOf(room)) : 0

@@ -11,7 +11,7 @@ import { framesWithFreeRoom } from './room-for-html'
 
 export async function templateFacts({ template }: JobPayload<'template:facts'>): Promise<JobResult<'template:facts'>> {
   const page = pageLike(template.size)
-  const { content, fonts } = await framesWithFreeRoom(template, new GroundPainter(page, template.media))
+  const { content, fonts } = await framesWithFreeRoom(template, new GroundPainter(page, template))
   const typefaces = [fonts.head, fonts.body].map(({ latin, ea }) => [ea, latin].filter(Boolean).join(' / '))
   const free = content.body && boxOf(content.body)
   return { typefaces: typefaces.filter(Boolean), free, pages: await soundPages(template, page) }

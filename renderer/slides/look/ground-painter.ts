@@ -1,4 +1,5 @@
 import type { Box, LaidSlide } from '../../../shared/slides/elements'
+import type { TemplateParts } from '../../../shared/slides/template'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { newCanvas } from '../pictures/canvas'
 import { renderStage } from '../stage/stage'
@@ -10,7 +11,7 @@ export class GroundPainter {
 
   constructor(
     readonly page: Box,
-    private readonly templateMedia: Record<string, string>,
+    readonly template?: TemplateParts,
   ) {}
 
   /** All of a slide but its letters, or all: also what marks them, and the words that decorate a company's pages. */
@@ -25,7 +26,7 @@ export class GroundPainter {
   /** As the stage does. A page can't photograph itself, but it can draw a picture that holds markup. */
   private async picture(theme: DeckTheme, slide: LaidSlide, style: string): Promise<HTMLImageElement | undefined> {
     const holder = document.createElement('template')
-    const stage = { theme, page: this.page, templateMedia: this.templateMedia, partsOnly: false }
+    const stage = { theme, page: this.page, templateMedia: this.template?.media ?? {}, partsOnly: false }
     holder.innerHTML = style + renderStage(slide, stage)
     for (const live of holder.content.querySelectorAll('iframe, video')) live.remove()
     // A picture inside a picture can't fetch anything, and need not be larger than a ground.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Box } from '../../../shared/slides/elements'
 import { deckThemes } from '../../../shared/slides/themes'
-import { wholeRow } from '../deck/room-for-html'
+import { asWideAsOwn, wholeRow } from '../deck/room-for-html'
 import { Ground, grain, grainsOf } from './ground'
 import { groundIn } from './legible'
 
@@ -36,6 +36,24 @@ test('a title runs as far as its row is free, and has a second line above the co
   expect(wholeRow({ ...title, align: 'c' }, ground)).toMatchObject({ x: 112, w: 356 })
   const larger = { ...title, size: 24, anchor: 'top' as const }
   expect([100, 76].map(end => wholeRow(larger, ground, end).h)).toEqual([60, 48])
+})
+
+test('words are as wide as on most of the own slides, and the title that began with them', () => {
+  const [title, body] = [
+    { x: 140, y: 20, w: 700, h: 40 },
+    { x: 140, y: 120, w: 700, h: 360 },
+  ]
+  const line = (x: number, w: number, y = 200) => ({ x, y, w, h: 20 })
+  const [wide, narrow] = [[line(40, 300), line(500, 400)], [line(200, 300)]]
+  const foot = line(0, 960, 500)
+  expect(asWideAsOwn({ title, body }, [wide, [...wide, foot], narrow])).toEqual({
+    title: { ...title, x: 40, w: 860 },
+    body: { ...body, x: 40, w: 860 },
+  })
+  const aside = { title: { ...title, x: 200 }, body }
+  expect(asWideAsOwn(aside, [wide, wide]).title).toEqual(aside.title)
+  for (const slides of [[wide, narrow, narrow], []])
+    expect(asWideAsOwn({ title, body }, slides)).toEqual({ title, body })
 })
 
 test('on a dark ground, light words can be read, but no dark ones', () => {

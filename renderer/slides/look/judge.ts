@@ -11,9 +11,10 @@ import type { PageWords, SeenLine } from '../../../shared/slides/template-pages'
 import { diagramId, diagramSize } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
 import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
-import { grown, liesInside, overlapOf } from '../layouts/pieces/geometry'
+import { grown, liesInside, overlapOf, touches } from '../layouts/pieces/geometry'
 import { quoted } from '../layouts/pieces/warnings'
 import { elementHtml, type StageOptions } from '../stage/stage'
+import { ownLines } from '../template/own-words'
 import type { Ground } from './ground'
 import type { GroundPainter } from './ground-painter'
 import { isContent, leastContrast, ofCompany } from './legible'
@@ -46,6 +47,13 @@ export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundP
     const words: JudgedWords[] = [...filled, ...els.flatMap(ofElement)]
     const ground = await painter.beneathWords(withoutMarks(slide), theme)
     const seen = await painter.beneathWords(withoutMarks(slide), theme, true)
+    // Where the company itself writes over what its pages show, new words may, too.
+    const old = painter.template && slide.part ? ownLines(painter.template, slide.part) : []
+    const bare =
+      old.length > 1 && (await painter.beneathWords({ ...slide, els: slide.els.filter(one => one.tpl) }, theme))
+    const isWritten = (part: Box) => old.filter(lines => lines.some(line => touches(line, part))).length > 1
+    const isUsual = (line: SeenLine) => bare && ground.looksLike(bare, line.box) && partsOf(line).every(isWritten)
+    for (const text of words) text.isPlaced ||= text.lines.every(isUsual)
     const isTold = ({ text }: PageWords) => laid.warnings.some(told => told.startsWith(at) && told.includes(text))
     for (const [place, text] of words.entries()) {
       // A canvas tells by their numbers which of its elements overlap.
@@ -57,7 +65,7 @@ export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundP
   }
 }
 
-/** `least`: the contrast that they need. `smallest`: the size, in a company's own place. `isPlaced`: on its title page. */
+/** `least`: the contrast that they need. `smallest`: the size, in a company's own place. `isPlaced`: as its people do it. */
 type JudgedWords = PageWords & { least: number; smallest?: number; isPlaced?: boolean }
 
 /** `seen`: with the words. */

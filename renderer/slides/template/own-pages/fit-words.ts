@@ -3,6 +3,7 @@ import type { ChangedSlide, FittedSlide } from '../../../../shared/slides/jobs'
 import type { PageWords } from '../../../../shared/slides/template-pages'
 import { bottomOf, boxOf, liesInside, touches } from '../../layouts/pieces/geometry'
 import { linesIn } from '../../look/seen-words'
+import { whileUnseen } from '../../stage/unseen'
 import { attribute, child, children, descendants, rootOf, whole } from '../nodes'
 import { openSheet } from '../sheet'
 import { wordBox } from '../word-box'
@@ -20,17 +21,11 @@ export interface MeasuredWords extends Omit<PageWords, 'text'> {
   word: number
 }
 
-export function measureWords(shape: Element, page: DrawnSlide): MeasuredWords | undefined {
-  const holder = document.createElement('div')
-  holder.style.cssText = 'position:absolute;left:0;top:0;visibility:hidden'
-  holder.innerHTML = wordsHtml(shape, page)
-  document.body.append(holder)
-  const outer = holder.firstElementChild as HTMLElement | null
-  const inner = outer?.firstElementChild as HTMLElement | null
-  const measured = outer && inner && measure(outer, inner)
-  holder.remove()
-  return measured ?? undefined
-}
+export const measureWords = (shape: Element, page: DrawnSlide): MeasuredWords | undefined =>
+  whileUnseen(wordsHtml(shape, page), ({ firstElementChild: outer }) => {
+    const inner = outer?.firstElementChild
+    return inner ? measure(outer as HTMLElement, inner as HTMLElement) : undefined
+  })
 
 function measure(outer: HTMLElement, inner: HTMLElement): MeasuredWords {
   const [lines, taken] = [linesIn(inner), { w: inner.scrollWidth, h: inner.scrollHeight }]
