@@ -11,7 +11,7 @@ import { artifactRegistry } from '../artifacts/registry'
 import { NearSlot } from '../NearSlot'
 import { useCopyFlag } from '../texts/copy-text'
 import { cutText } from '../texts/cut-text'
-import { isLetterFromRight } from '../texts/right-to-left'
+import { isLetter } from '../texts/right-to-left'
 import { CodePainter, highlighter } from './highlight'
 import { codeLanguage, codeLanguageLabel } from './languages'
 import './code.css'
@@ -35,7 +35,7 @@ export function CodeBlock({ id, code, lang, enter = false, growing = false }: Co
         <PreviewButton id={id} code={code} lang={lang} />
         <CopyCodeButton code={code} />
       </div>
-      <ScrollingText className={isLetterFromRight(code, codeLanguage(lang)) ? 'from-right' : undefined}>
+      <ScrollingText className={isLetter(code, codeLanguage(lang)) ? 'letter' : undefined}>
         <PaintedCode code={code} lang={lang} growing={growing} />
       </ScrollingText>
     </div>

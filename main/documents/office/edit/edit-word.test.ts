@@ -190,6 +190,16 @@ test('a new line looks like the text that it is written above, or like the list 
   expect(bodyOf(readFileSync(space.path('a.docx'))).match(/outlineLvl/g)).toHaveLength(1)
 })
 
+test('what comes below a form does not stand at the right, as its number above does', async () => {
+  const p = (text: string, side: string) =>
+    `<w:p><w:pPr><w:jc w:val="${side}"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const form = `<w:tbl><w:tr><w:tc>${p('Date:', 'left')}</w:tc><w:tc>${p('Signed:', 'left')}</w:tc></w:tr></w:tbl>`
+  const space = new Workspace({ 'a.docx': wordFile(`<w:body>${p('No. 5', 'right')}${form}</w:body>`) })
+  await space.run('edit_file', { path: 'a.docx', old_string: 'Signed:', new_string: 'Signed:\n\fPhotos' })
+  const last = bodyOf(readFileSync(space.path('a.docx'))).split('</w:tbl>')[1]
+  expect(last).toMatch(/w:val="left".*Photos/)
+})
+
 test("next year's figures stay in the cells of a Word file when a line comes below", async () => {
   const p = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
   const row = (...cells: string[]) =>

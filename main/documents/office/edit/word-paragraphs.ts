@@ -446,7 +446,9 @@ export class Paragraphs {
   /** The model for what has none beside it: what most of the text looks like, of that which goes if any does. */
   private get usualText(): Holder | undefined {
     const texts = [...new Set(this.holders)].flatMap(holder => {
-      if (!holder || outermost(holder) !== holder) return []
+      // What stands at the right or in the middle is no usual text.
+      if (!holder || outermost(holder) !== holder || /<w:jc w:val="(?:right|end|center)"/.test(this.lookOf(holder)))
+        return []
       return { holder, look: this.lookOf(holder) + mostOf(this.runLooks(holder)), length: this.textOf(holder).length }
     })
     const gone = texts.filter(({ holder }) => holder.lines.some(line => this.removed.has(line)))
@@ -484,8 +486,8 @@ export class Paragraphs {
       rows: [head, ...others.slice(0, others.length > 2 ? 2 : 1)].map(row => ({
         settings: rowSettings(this.xml.slice(row.start, row.inner[0]?.start), this.xml.slice(table.start, table.end)),
         cells: row.inner.map(own => {
-          // An empty corner doesn't tell how headings look.
-          const cell = (row === head && !hasWords(own) && head.inner.find(hasWords)) || own
+          // An empty one doesn't tell how words look.
+          const cell = (!hasWords(own) && row.inner.find(hasWords)) || own
           const [first] = cell.inner
           const paragraph = first ? this.lookOf(first) : ''
           const run = (first && mostOf(this.runLooks(first))) ?? markLook(paragraph)
