@@ -554,6 +554,45 @@ test('a letter that is filled in for one or several people has the looks, line b
 })
 
 test.each([
+  ['fewer lines', 'Tom Reece/Dayton'],
+  ['more lines', 'Tom Reece/Auto Glass/2301 E Third St/Dayton, OH 45403'],
+  ['a letter for each of several people', 'Tom Reece/Auto Glass/2301 E Third St/Dayton', 'Ann Lee/Leeds'],
+])('an address that is replaced with all around it stays one paragraph: %s', async (_, ...addresses) => {
+  const p = (text: string) => `<w:p><w:r><w:t>${text.replaceAll('/', '</w:t><w:br/><w:t>')}</w:t></w:r></w:p>`
+  const end = '[Date]' // as above, but this one stays
+  const template = ['[Date]', '[Name]/[Street]/[City]', 'Re: [Subject]', 'Dear [Name]:', '[Text]', `The office/${end}`]
+  const cell = (text: string) => `<w:tc>${p(text)}</w:tc>`
+  const inTable = template.map((text, i) =>
+    i === 1 ? `<w:tbl><w:tr>${cell(text)}${cell('Us')}</w:tr></w:tbl>` : p(text),
+  )
+  const letters = addresses.map(address => {
+    const text = ['We have not had your payment.', 'Please send it by Friday.', 'Thank you.']
+    return ['1 January 2027', address, 'Re: Your late payment', 'Dear friend:', ...text, `The office/${end}`]
+  })
+  const seen = (file: Uint8Array) =>
+    bodyOf(file)
+      .replaceAll('<w:br/>', '/')
+      .replaceAll('</w:p>', '\n')
+      .replace(/<[^<>]*>/g, '')
+      .trim()
+  for (const [body, more] of [
+    [template.map(p), ''],
+    [inTable, '\nUs'],
+  ] as const)
+    for (const track of addresses.length > 1 ? [false] : [false, true]) {
+      const space = new Workspace({ 'a.docx': wordFile(`<w:body>${body.join('')}<w:sectPr/></w:body>`) })
+      const asked = letters.map(([day, address, ...lines]) => [day, address + more, ...lines].join('\n'))
+      const old_string = docxText(readFileSync(space.path('a.docx'))).trim()
+      const new_string = asked.join('\n\f').replaceAll('/', '\n')
+      expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })).toMatchObject({
+        ok: true,
+      })
+      const now = readFileSync(space.path('a.docx'))
+      expect(seen((await acceptedWord(now)) ?? now)).toBe(asked.join('\n'))
+    }
+})
+
+test.each([
   ['before its words', 'Two', '\fTwo'],
   ['on a line of its own', 'Two', '\f\nTwo'],
   ['before a new paragraph', 'One\n', 'One\n\fNew\n'],

@@ -1,12 +1,14 @@
-import type { Fate, TableRow } from './line-fates'
-import { isLike, wordsLike } from './text-pieces'
+import type { Blocks, Fate, Kept, TableRow } from './line-fates'
+import { isLike, kindOf, wordsLike } from './text-pieces'
 
 /** What it costs that a line comes or goes. One that becomes quite another text costs 1. */
 const gap = 1.2
-/** What it costs more in a table where that is no whole row. */
+/** What it costs more in a table where that is no whole row, and where a sentence comes into an address. */
 const brokenRow = 0.9
 /** What it costs less in a paragraph of several lines, such as an address. */
-const brokenLine = 0.1
+const brokenLine = 0.6
+/** What it costs more that a few words become a sentence, or the other way round. In cells they often do. */
+const otherKind = 0.8
 
 /** Line pairs that are compared at most. More would take time that the user feels. */
 const mostPairs = 250_000
@@ -17,27 +19,33 @@ type Step = [gone: number, come: number, cost: number]
 /**
  * As few lines as possible come or go, and in tables as whole rows. All others are the same ones with other words: this
  * year's amounts may be those that stood one column further on. Null where that takes too long, and for a text in `blocks`
- * where it becomes quite another one, or a single line of it becomes several.
+ * where it becomes quite another one, or a single paragraph of it becomes several.
  */
 export function leastFates(
   texts: readonly string[],
   next: readonly string[],
   rows: readonly TableRow[],
-  blocks?: ReadonlySet<number>,
+  blocks?: Blocks,
+  kept?: Kept,
 ): Fate[] | null {
+  const isAboveBreak = (i: number) => blocks?.broken.has(i) ?? false
+  const isInBroken = (i: number) => isAboveBreak(i) || isAboveBreak(i - 1)
   const rowOf = new Map(rows.flatMap(row => texts.slice(row.start, row.end).map((_, i) => [row.start + i, row])))
-  const shorter = Math.min(texts.length, next.length)
   let [start, end] = [0, texts.length]
   const more = next.length - end
-  while (start < shorter && texts[start] === next[start]) start++
+  while (texts.length - end < (kept?.below ?? 0) && end + more > 0 && texts[end - 1] === next[end + more - 1]) end--
+  while (start < Math.min(end, end + more) && texts[start] === next[start]) start++
   while (end > start && end + more > start && texts[end - 1] === next[end + more - 1]) end--
   if (blocks) {
     // Lines that only come may stand in a cell.
     const isTouched = (row: TableRow) =>
       row.start < end && row.end > start && (start < end || more % (row.end - row.start) === 0)
     const beside = texts.slice(start, end).filter((text, i) => text.trim() && !rowOf.has(start + i))
-    const isOther = beside.length > 0 && !isLike(beside.join('\n'), next.slice(start, end + more).join('\n'))
-    if (isOther || (beside.length < 2 && !rows.some(isTouched))) return null
+    // The places of a template say nothing yet that could be other.
+    const said = beside.filter(text => /[.。!！?？]$/.test(text)).join('\n')
+    const isOther = said && !isLike(said, next.slice(start, end + more).join('\n'))
+    const hasBroken = texts.slice(start, end).some((_, i) => isInBroken(start + i))
+    if (isOther || (!hasBroken && beside.length < 2 && !rows.some(isTouched))) return null
   }
   const [first, last] = [rowOf.get(start), rowOf.get(end - 1)]
   start = first?.start ?? start
@@ -51,9 +59,9 @@ export function leastFates(
     if (texts[i] === next[j]) return 0
     const [one, other] = [before[i - start] ?? new Set(), after[j - start] ?? new Set()]
     const shared = [...one].filter(word => other.has(word)).length
-    return 1 - (0.9 * shared) / Math.max(one.size, other.size, 1)
+    const isSameKind = kindOf(texts[i] ?? '') === kindOf(next[j] ?? '') || (rowOf.has(i) && !isInBroken(i))
+    return 1 - (0.9 * shared) / Math.max(Math.min(one.size, other.size), 1) + (isSameKind ? 0 : otherKind)
   }
-  const easeAt = (i: number) => (!blocks || rowOf.has(i) || (blocks.has(i) && blocks.has(i + 1)) ? 0 : brokenLine)
   const steps = new Map<number, Step>()
   const stepAt = (i: number, j: number) => steps.get((i - start) * width + j - start) ?? [0, 0, Infinity]
   for (let i = end; i >= start; i--) {
@@ -70,8 +78,9 @@ export function leastFates(
       if (i < end && j < nextEnd) take(1, 1, difference(i, j))
       if (row?.start === i) take(row.end - i, 0, gap * (row.end - i))
       if (cells > 0) take(0, cells, gap * cells)
-      take(1, 0, gap + (row ? brokenRow : -easeAt(i)))
-      take(0, 1, gap + (isInTable ? brokenRow : -easeAt(i - 1)))
+      take(1, 0, gap + (isInBroken(i) ? -brokenLine : row ? brokenRow : 0))
+      const isMoreOfBroken = isAboveBreak(i - 1) && kindOf(next[j] ?? '') === kindOf(texts[i - 1] ?? '')
+      take(0, 1, gap + (isMoreOfBroken ? -brokenLine : isInTable || isAboveBreak(i - 1) ? brokenRow : 0))
       steps.set((i - start) * width + j - start, best)
     }
   }

@@ -2,7 +2,7 @@
 
 import { lineRuns } from '../../../../shared/edits/line-runs'
 import { leastFates } from './least-fates'
-import { likestIn } from './text-pieces'
+import { kindOf, likestIn } from './text-pieces'
 import { isTable } from './word-tables'
 
 /** What becomes of a line. Without `next` it goes. */
@@ -27,19 +27,25 @@ export interface TableRow {
   cells: number
 }
 
-/** As many lines as before are the same ones with other words. `blocks` are the lines with which paragraphs and tables begin. */
+/** The lines with which paragraphs and whole tables begin, and those above a line break. */
+export interface Blocks {
+  starts: ReadonlySet<number>
+  broken: ReadonlySet<number>
+}
+
+/** Without `blocks`, as many lines as before are the same ones with other words. */
 export function fatesOf(
   texts: readonly string[],
   next: readonly string[],
   rows?: readonly TableRow[],
   kept?: Kept,
-  blocks?: ReadonlySet<number>,
+  blocks?: Blocks,
 ) {
   const hasTables = next.some(isTable)
-  if (texts.length === next.length && !hasTables)
+  if (texts.length === next.length && !hasTables && !blocks)
     return next.map((text): Fate => ({ next: text, above: [], added: [] }))
-  const least = hasTables ? null : leastFates(texts, next, rows ?? [], blocks)
-  return least ?? comparedFates(texts, next, rows, kept, blocks)
+  const least = hasTables ? null : leastFates(texts, next, rows ?? [], blocks, kept)
+  return least ?? comparedFates(texts, next, rows, kept, blocks?.starts)
 }
 
 /** What comes in the place of lines is a change of them, unless it is quite another text. */
@@ -115,10 +121,6 @@ function follow(
     if (t !== '-') j += count
   }
 }
-
-/** A sentence, a few words, or nothing. */
-export const kindOf = (line: string) =>
-  line.trim() && (/[.。!！?？;；:：,，]$/.test(line.trim()) ? 'sentence' : 'words')
 
 /** A blank line belongs to the one above it. */
 function withGaps(lines: readonly string[]): string[] {

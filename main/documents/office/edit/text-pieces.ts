@@ -46,6 +46,10 @@ export function likestIn(lines: readonly string[]): (text: string) => number | u
 /** Whether the next text has most words of this one, however often. */
 export const isLike = (text: string, next: string) => isMostlyOf([...wordsLike(text)].join(' '), wordsLike(next))
 
+/** A sentence, a few words, or nothing. */
+export const kindOf = (line: string) =>
+  line.trim() && (/[.。!！?？;；:：,，]$/.test(line.trim()) ? 'sentence' : 'words')
+
 /** The parts of an amount may each have a look of its own. */
 const partsOf = (text: string) => wordsOf(text).flatMap(word => word.split(/(?<=[.,])|(?=[.,])/))
 

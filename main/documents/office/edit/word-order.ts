@@ -76,14 +76,21 @@ function blocksIn(elements: readonly string[], xml: string, start: number, lines
 
 /** Where the text of each stands now, if there is one such text before and after. */
 function placesOf(blocks: readonly Block[], next: readonly string[]): (number | undefined)[] {
-  const single = new Map<string, number>()
-  for (const [i, text] of next.entries()) single.set(text, text.trim() && !single.has(text) ? i : -1)
-  const places = blocks.map(({ lines }) => {
-    const sign = lines.findIndex(text => (single.get(text) ?? -1) >= 0)
-    const place = (single.get(lines[sign] ?? '') ?? -1) - sign
+  const [before, after] = [blocks.flatMap(({ lines }) => lines), next].map(singleLines)
+  return blocks.map(({ lines }) => {
+    const sign = lines.findIndex(text => before?.has(text) && after?.has(text))
+    const place = (after?.get(lines[sign] ?? '') ?? -1) - sign
     return sign >= 0 && lines.every((text, i) => text === next[place + i]) ? place : undefined
   })
-  const seen = new Set<number | undefined>()
-  const doubles = new Set(places.filter(place => seen.size === seen.add(place).size))
-  return places.map(place => (doubles.has(place) ? undefined : place))
+}
+
+/** Those that stand there once, with their places. */
+function singleLines(lines: readonly string[]): Map<string, number> {
+  const places = new Map<string, number>()
+  const doubles = new Set<string>()
+  for (const [i, text] of lines.entries()) {
+    if (places.has(text)) doubles.add(text)
+    places.set(text, i)
+  }
+  return new Map([...places].filter(([text]) => text.trim() && !doubles.has(text)))
 }

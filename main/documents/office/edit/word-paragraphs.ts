@@ -3,7 +3,7 @@ import { type TextLine, type TextPiece, textOf } from '../../../../shared/office
 import { areNumbers } from '../../../../shared/tables/numbers'
 import { translate } from '../../../../shared/texts/translate'
 import { withProperties } from '../restyle/word-properties'
-import { type Fate, kindOf, type TableRow } from './line-fates'
+import type { Blocks, Fate, TableRow } from './line-fates'
 import { again, hasNewEnd, type Revisions } from './revisions'
 import { type Change, isMostlyOf, likestIn, pictureSigns, rewritten, wordsLike } from './text-pieces'
 import type { Cell } from './word-cells'
@@ -128,10 +128,13 @@ export class Paragraphs {
     })
   }
 
-  /** The lines with which paragraphs and whole tables begin. */
-  get blocks(): Set<number> {
+  get blocks(): Blocks {
     const blocks = this.lines.map((_, i) => this.holders[i] && outermost(this.holders[i]))
-    return new Set([...blocks.keys()].filter(i => i === 0 || blocks[i] !== blocks[i - 1]))
+    const places = [...blocks.keys()]
+    return {
+      starts: new Set(places.filter(i => i === 0 || blocks[i] !== blocks[i - 1])),
+      broken: new Set(places.filter(i => this.lines[i]?.isBroken)),
+    }
   }
 
   /** A table stands beside paragraphs, never in them: what an edit has below it is a paragraph of its own. */
@@ -144,16 +147,6 @@ export class Paragraphs {
         added.push(...(below?.added.splice(0) ?? []))
         if (below) below.next = undefined
       }
-    }
-  }
-
-  /** Below the new last line of a paragraph with line breaks, such as an address, a few words are one more. */
-  joinBroken(fates: readonly Fate[]): void {
-    for (const [i, fate] of fates.entries()) {
-      const { lines = [], parent } = this.holders[i] ?? {}
-      const isLast = lines.length > 1 && lines.at(-1) === i && parent?.name !== 'tc' // below a cell, rows may come
-      if (!isLast || fate.next === this.lines[i]?.text) continue
-      while (fate.next !== undefined && kindOf(fate.added[0] ?? '') === 'words') fate.next += `\n${fate.added.shift()}`
     }
   }
 

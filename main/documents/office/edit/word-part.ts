@@ -53,9 +53,15 @@ export class WordPart {
     if (others.length === 0 || !canRepeat) return []
     const last = lastPageOf(this.xml)
     const model = last === this.xml ? this : new WordPart(this.name, last, this.styles)
-    const pages: [WordPart, string][] = [[this, first], ...others.map((page): [WordPart, string] => [model, page])]
+    // A form feed on a line of its own may have been the empty one with a logo or a text box.
+    const start = model.lines[0]?.text ? '\f' : '\f\n'
+    const pages: [WordPart, string][] = [
+      [this, first],
+      ...others.map((page): [WordPart, string] => [model, page.replace(/^\f(?!\n)/, start)]),
+    ]
+    const hasTable = this.xml.includes('</w:tbl>') // its cells would take words of other letters
     const copies = pages.filter(([{ text, lines }, page]) => {
-      return 2 * page.split('\n').length > lines.length && isLike(text, page)
+      return 2 * page.split('\n').length > lines.length && (isLike(text, page) || (!hasTable && isLike(first, page)))
     })
     return 2 * copies.length > pages.length ? pages : []
   }
@@ -74,16 +80,16 @@ export class WordPart {
     const wider = withNewColumns(this.xml, text, revisions)
     if (wider) return this.like(wider.xml).withWords(wider.text, revisions, kept)
     const next = text.split('\n')
-    const paragraphs =
-      next.length === this.lines.length && !isTable(text)
-        ? undefined
-        : new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions)
+    const areSame =
+      next.length === this.lines.length &&
+      !isTable(text) &&
+      this.lines.every(({ isBroken, text }, i) => !isBroken || text === next[i])
+    const paragraphs = areSame ? undefined : new Paragraphs(this.xml, this.lines, titleStyles(this.styles), revisions)
     const texts = this.lines.map(({ text }) => text)
     const cells = paragraphs?.cells ?? []
     const fates = filledForm(texts, next, cells) ?? fatesOf(texts, next, paragraphs?.rows, kept, paragraphs?.blocks)
     keepCells(texts, fates, cells)
     if (isTable(text)) paragraphs?.splitByTables(fates)
-    paragraphs?.joinBroken(fates)
     const ends = (!hasEnds && paragraphs?.changedEnds(fates)) || []
     if (ends.length > 0) return this.like(changed(this.xml, ends)).withWords(text, revisions, kept, true)
     const written = new Map<number, string>()
