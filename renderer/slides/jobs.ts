@@ -24,7 +24,7 @@ const workers: { [Type in JobType]: (job: JobPayload<Type>) => Promise<JobResult
   'pdf:find': async job => (await forPdfs()).findFiguresInPdf(job),
   'pdf:part': async job => (await forPdfs()).cutPdfPart(job),
   'pdf:join': async job => (await forPdfs()).joinPdfParts(job),
-  'pdf:place': async job => (await forPdfs()).placePdfPages(job),
+  'pdf:place': async job => (await forPdfs()).finishPrint(job),
   'pdf:page': async job => (await forPdfs()).showPdfPage(job),
   'pdf:fill': async job => (await forPdfs()).fillPdfForm(job),
 }

@@ -8,7 +8,7 @@ import { tablesIn, withSeparator } from '../../../shared/tables/read-tables'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { formulasAsText } from '../../documents'
-import { heicToJpeg, log, probeMedia } from '../../shell'
+import { heicToJpeg, probeMedia } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { textIn } from '../disk/document-text'
 import type { FileToolContext } from '../file-tool'
@@ -39,14 +39,9 @@ export async function printPage(
     const bytes = await drawn.print({ paper: a4 })
     return { bytes, missing, note: await cutWords(drawn, bytes, context) }
   })
-  if (pdfs.size === 0 || !context.placePdfPages) return printed
-  try {
-    return { ...printed, bytes: await context.placePdfPages(printed.bytes, [...pdfs.values()], context.signal) }
-  } catch (error) {
-    context.signal.throwIfAborted()
-    log('pages of PDFs are printed as pictures:', error)
-    return printed
-  }
+  const hasPictures = Buffer.from(printed.bytes).includes('/Subtype /Image')
+  if (!hasPictures || !context.placePdfPages) return printed
+  return { ...printed, bytes: await context.placePdfPages(printed.bytes, [...pdfs.values()], context.signal) }
 }
 
 /** What a model wrote to be printed, or for Word. */

@@ -1,4 +1,4 @@
 export { fillPdfForm } from './change/fill-form'
+export { finishPrint } from './change/finish-print'
 export { joinPdfParts } from './change/join-parts'
-export { placePdfPages } from './change/place-pages'
 export { cutPdfPart, findFiguresInPdf, showPdfPage } from './pdf-jobs'

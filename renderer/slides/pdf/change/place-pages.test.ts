@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { degrees, PDFDocument } from '@cantoo/pdf-lib'
+import { degrees, PDFDocument, PDFName, PDFRawStream } from '@cantoo/pdf-lib'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { loadPdf } from '../../../documents/pdf'
@@ -44,4 +44,20 @@ test.each([
 test('a page that was filled in stays a picture: its own drawing lacks what was written', async () => {
   const job = await printFor(new Uint8Array(readFileSync('tests/documents/form.pdf')))
   expect(await placePdfPages(job)).toBe(job.print)
+})
+
+test('a page comes without what other pages of its file draw, also where it names that', async () => {
+  const source = await PDFDocument.create()
+  const { context } = source
+  const drawing = (text: string) =>
+    context.register(
+      context.stream(`% ${text}`, { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 9, 9], Resources: {} }),
+    )
+  const { node } = source.addPage([100, 100])
+  node.set(PDFName.of('Resources'), context.obj({ XObject: { D1: drawing('other'), D10: drawing('own') } }))
+  node.set(PDFName.of('Contents'), context.register(context.stream('/D10 Do')))
+  const placed = await PDFDocument.load(await placePdfPages(await printFor(await source.save())))
+  const streams = placed.context.enumerateIndirectObjects().map(([, object]) => object)
+  const written = streams.map(object => (object instanceof PDFRawStream ? Buffer.from(object.contents).toString() : ''))
+  expect(written.filter(text => text.startsWith('%'))).toEqual(['% own'])
 })

@@ -1,4 +1,4 @@
-import type { TransformationMatrix } from '@cantoo/pdf-lib'
+import type { PDFPageLeaf, TransformationMatrix } from '@cantoo/pdf-lib'
 import type { PDFPageProxy } from 'pdfjs-dist'
 import type { JobPayload, JobResult, ShownPdf } from '../../../../shared/slides/jobs'
 import { readPdf } from '../read-pdf'
@@ -29,7 +29,10 @@ export async function placePdfPages({ print, pdfs }: JobPayload<'pdf:place'>): P
   if (placed.length === 0) return print
 
   const taken = await lib.PDFDocument.load(await joinPdfParts({ parts }), { password: '' })
-  for (const { node } of taken.getPages()) node.delete(lib.PDFName.of('Annots')) // they may lead to all other pages
+  for (const { node } of taken.getPages()) {
+    node.delete(lib.PDFName.of('Annots')) // they may lead to all other pages
+    keepOwnParts(node, lib)
+  }
   const drawings = await pdf.embedPages(
     taken.getPages(),
     placed.map(({ box }) => box),
@@ -51,6 +54,32 @@ export async function placePdfPages({ print, pdfs }: JobPayload<'pdf:place'>): P
   // Whoever has the file read aloud would hear only what the browser has noted there, and it saw pictures.
   for (const key of ['StructTreeRoot', 'MarkInfo']) pdf.catalog.delete(lib.PDFName.of(key))
   return pdf.save()
+}
+
+/** Some programs name the parts of all pages in each of them, and what another page shows may be meant for nobody. */
+function keepOwnParts(page: PDFPageLeaf, lib: typeof import('@cantoo/pdf-lib')): void {
+  const [resources, contents] = [page.Resources(), page.Contents()]
+  const [kind, own] = [lib.PDFName.of('XObject'), lib.PDFName.of('Resources')]
+  const parts = resources?.lookupMaybe(kind, lib.PDFDict)
+  if (!resources || !parts) return
+  const streams =
+    contents instanceof lib.PDFArray ? contents.asArray().map(ref => page.context.lookup(ref)) : [contents]
+  const written = streams.map(stream =>
+    stream instanceof lib.PDFRawStream ? new TextDecoder('latin1').decode(lib.decodePDFRawStream(stream).decode()) : '',
+  )
+  const names = written.join('\n').match(/(?<=\/)[^\s/<>[\](){}%]+/g) ?? []
+  const named = new Set(names.map(name => lib.PDFName.of(name)))
+  const kept = parts.clone(page.context)
+  for (const [name, ref] of parts.entries()) {
+    const part = page.context.lookup(ref)
+    const isForm =
+      part instanceof lib.PDFRawStream && part.dict.get(lib.PDFName.of('Subtype')) === lib.PDFName.of('Form')
+    if (!named.has(name)) kept.delete(name)
+    else if (isForm && !part.dict.has(own)) return // it draws with those of the page
+  }
+  const changed = resources.clone(page.context)
+  changed.set(kind, kept)
+  page.set(own, changed)
 }
 
 /**
