@@ -144,9 +144,10 @@ export function wideEncodingOf([first, second, third, fourth]: Uint8Array): 'utf
   return first === 0xff && second === 0xfe && !isWider ? 'utf-16le' : undefined
 }
 
-/** Text files hold no zero bytes, but for wide letters. */
+/** Text files hold no zero bytes, but for wide letters. Some PDFs hold none for long. */
 export function looksBinary(bytes: Uint8Array): boolean {
-  return !wideEncodingOf(bytes) && bytes.subarray(0, 8000).includes(0)
+  const isPdf = [...'%PDF-'].every((letter, i) => bytes[i] === letter.charCodeAt(0))
+  return isPdf || (!wideEncodingOf(bytes) && bytes.subarray(0, 8000).includes(0))
 }
 
 /** Text files of any age: UTF-8, else an older encoding. With `isCut` the bytes may end inside a letter. */

@@ -15,10 +15,8 @@ export async function editPdf(
   const filled = await fillPdfForm?.(bytes, edits, signal).catch(refusePdf(path))
   if (!filled) throw new ToolInputError(translate('{0} 不是表单，里面的字不能直接改：用 HTML 重新写一份', path))
   const row = (t: '-' | '+', key: string, value: string) => ({ t, s: `${key}: ${value}` })
-  const diff = filled.changes.flatMap(({ key, from, to }) => [
-    ...(from ? [row('-', key, from)] : []),
-    row('+', key, to),
-  ])
+  const changes = filled.changes.filter(({ from, to }) => from !== to)
+  const diff = changes.flatMap(({ key, from, to }) => [...(from ? [row('-', key, from)] : []), row('+', key, to)])
   const full = filled.full.join(translate('、'))
   return { bytes: filled.bytes, diff, note: full && translate('。这些栏放不下这么多字，后面的看不到：{0}', full) }
 }

@@ -445,6 +445,7 @@ test
 
 test('a long text in a form gets smaller until it fits, or the model hears that the form keeps it large', async () => {
   const pdf = await PDFDocument.create()
+  pdf.context.register(pdf.context.stream('Written like a text. '.repeat(400)))
   const page = pdf.addPage([400, 400])
   const fields = { open: 0, large: 30, line: 12, name: 0 }
   for (const [i, [name, size]] of Object.entries(fields).entries()) {
@@ -452,12 +453,15 @@ test('a long text in a form gets smaller until it fits, or the model hears that 
     if (size !== 12) field.enableMultiline()
     field.addToPage(page, { x: 20, y: 300 - 90 * i, width: 260, height: 44 })
     field.setFontSize(size)
+    if (name === 'name') field.setText('Ada')
   }
   const space = spaceWith({ 'form.pdf': await pdf.save({ updateFieldAppearances: false }) })
   const text = 'Please have the coffee ready by noon and leave the door of the lower hall unlocked from ten. '.repeat(3)
   const values = Object.keys(fields).map(name => `${name}=${name === 'name' ? 'Ada' : `${text}End`}`)
   const filled = await space.run('edit_file', { path: 'form.pdf', old_string: '', new_string: values.join('\n') })
   expect(filled.text).toMatch(/看不到：large、line$/)
+  const { diff = [] } = space.asked.at(-1) as WriteApproval
+  expect(diff.map(({ t, s }) => t + s.replace(/:.*/, ''))).toEqual(['+open', '+large', '+line']) // the name was there
   const saved = await PDFDocument.load(readFileSync(space.path('form.pdf')))
   expect(saved.getForm().getTextField('open').getText()).toBe(`${text}End`)
   saved.getForm().flatten({ updateFieldAppearances: false })
