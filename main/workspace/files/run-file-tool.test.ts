@@ -1004,8 +1004,10 @@ test('documents are searched like texts, and words that stand apart are found, t
   expect(text).toContain(`${space.path('a.txt')}:1: text`)
   expect(text).toContain(`${paper}:1: text of Paper.PDF`)
   expect((await space.run('search_files', { query: 'pdf', mode: 'name' })).text).not.toContain('text of')
-  const apart = (await space.run('search_files', { query: 'paper of' })).text.split('只是不连在一起')[1]
+  const { text: told, meta } = await space.run('search_files', { query: 'paper of' })
+  const apart = told.split('只是不连在一起')[1]
   expect([apart?.includes(paper), apart?.includes('c.txt'), apart?.includes('a.txt')]).toEqual([true, true, false])
+  expect(meta.count).toBe(2)
 })
 
 test('what begins on a line of a document and ends on the next is found once, where it begins', async () => {

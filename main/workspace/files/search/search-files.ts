@@ -62,7 +62,7 @@ export const searchFiles: FileTool = async (args, context) => {
     {
       op: 'search',
       path: folders.join('; '),
-      count: hits.length,
+      count: hits.length || scattered.length,
     },
   )
   return goesOn ? { ...found, changed: true } : found
