@@ -577,6 +577,13 @@ test('a sheet on larger paper still lies on its side, and a date that has no roo
   const [before, after] = await Promise.all([note, filled].map(({ file }) => file.bytes()))
   const marked = await workbookPage(after as Uint8Array, [], before)
   expect(marked.match(/<td class="changed".*?<\/td>/g)).toEqual([expect.stringMatching(/>0<\/td>$/)])
+  const bills = async (paid: string) => {
+    const { file } = await writeWorkbook(`A2:C3 if $C2=0 {background: #ffcc99}\nNo,Client,Paid\n1,Ann,${paid}\n2,Bo,4`)
+    return file.bytes()
+  }
+  const paid = await workbookPage(await bills('5'), [], await bills('0'))
+  expect(paid.match(/<td class="changed"[^<]*/g)).toEqual([expect.stringMatching(/ id="changed".*>5$/)])
+  expect(paid.match(/<td class="name"[^<]*/g)?.map(cell => cell.split('>')[1])).toEqual(['Client', 'Ann', 'Bo'])
   const more = await writeWorkbook('--- Sheet1 ---\nDay,Sum\nOpen,5\nClosed all week,\n--- New ---\nDay,Sum')
   expect(await workbookPage(await more.file.bytes(), ['New'], before)).toMatch(/<h3 class="changed" id="changed">New</)
 })
