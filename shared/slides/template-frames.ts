@@ -29,6 +29,8 @@ export interface TemplateFrame {
   name: string
   role: 'cover' | 'content' | 'section' | 'end' | 'blank'
   title?: FrameBox
+  /** Where other pages have their titles, if this one's stands in the room for content. */
+  heading?: FrameBox
   body?: FrameBox
   /** Subtitle, footer, day, slide number, number of a section. */
   sub?: FrameBox

@@ -196,6 +196,19 @@ function templateOf(w: number, h: number): TemplateParts {
   }
 }
 
+test("a company's place for titles is empty on a cover only: elsewhere it says at least what the talk is about", async () => {
+  const rest: SlideSpec[] = [
+    { layout: 'statement', statement: 'Owls hunt at night' },
+    { layout: 'quote', title: 'They say', quote: 'Owls hunt by ear' },
+    { layout: 'end', title: 'Thanks' },
+  ]
+  const { laid } = await lay([...cover, ...rest], templateOf(960, 540))
+  const onTop = laid.slides.map(({ els }) =>
+    els.flatMap(one => (one.t === 'text' && one.y < 80 ? one.paras[0]?.runs[0]?.text : [])),
+  )
+  expect(onTop).toEqual([[], ['Talk'], ['They say'], ['Talk']])
+})
+
 test('a table with many rows has words that can be read, each name on one line, and a remark no larger than they are', async () => {
   const rows = Array.from({ length: 9 }, (_, i) => ['Treatise on the comets of the north', `${9 * i}`, `£${7 * i}`])
   const header = ['Book', 'Copies', 'Price']

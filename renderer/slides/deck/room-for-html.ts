@@ -67,7 +67,7 @@ async function onPlainPage({ title, body, ...frame }: TemplateFrame, painter: Gr
 function coverLike({ title, body, ...frame }: TemplateFrame): TemplateFrame | undefined {
   if (!title || !body) return undefined
   const place = { ...title, ...boxOf(body), h: 0.4 * body.h, plate: undefined }
-  return { ...frame, role: 'cover', title: { ...place, size: 40, anchor: 'bottom' } }
+  return { ...frame, role: 'cover', title: { ...place, size: 40, anchor: 'bottom' }, heading: title }
 }
 
 /** A title may run as far as its row is free and even, and so may a second line of it, above what begins at `end`. */

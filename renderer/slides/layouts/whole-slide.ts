@@ -10,19 +10,20 @@ import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
 import { inOutline } from './pieces/outline'
 import { layers } from './pieces/shapes'
+import { slideTitle } from './pieces/slide-title'
 import { texFaults } from './pieces/tex-faults'
 import { typeset } from './pieces/typeset'
 
 /** What its layout places, with all that stands around that: the ground, the footer and the number. */
 export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
   const { frame, theme } = context
-  const placed = placedOrEmpty(slide, context)
-  const { els, bare } = placed
+  const { els: placed, bare } = placedOrEmpty(slide, context)
+  const els = [...placed, ...deckTitle(deck, slide, context)]
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const footer = bare ? [] : footerElements(deck, number, context)
   const isByHand = isDrawnByHand(slide)
-  const kept = inReadingOrder(slide, placed, footer, context).map(keptOnOneLine)
+  const kept = inReadingOrder(slide, { els, bare }, footer, context).map(keptOnOneLine)
   const own = isByHand ? kept : typeset(kept, context)
   const { part, places } = frame ? { part: frame.part, places: [] } : ownLayoutOf(slide, own)
   return {
@@ -31,6 +32,15 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
     part,
     ...(frame?.copy && { copy: frame.copy.id }),
   }
+}
+
+/** Where a company's page has a place for a title, an empty one would look forgotten. */
+function deckTitle({ title }: DeckSpec, slide: SlideSpec, context: LayoutContext): SlideElement[] {
+  const { frame } = context
+  const isSentence = slide.layout === 'statement' || slide.layout === 'quote'
+  const isEmpty = isSentence && !slide.title?.trim() && !slide.background
+  const place = isEmpty ? frame?.title : slide.layout === 'title' ? undefined : frame?.heading
+  return frame && place ? slideTitle(title, { ...context, frame: { ...frame, title: place }, warn() {} }).els : []
 }
 
 /** What is written from right to left is also laid out so, but for what stands where the template has it. */
