@@ -609,6 +609,19 @@ test.each<[string, Shown]>([
   },
 )
 
+test.each([
+  { html: '<p>Seen</p><p style="color: #ccc; font-size: 7px">Secret', isSeen: true },
+  { html: '<h1>Seen <span style="background: black">Secret</span></h1>' },
+  {
+    html: '<h1>Seen</h1><div style="position: relative">Secret<svg style="position: absolute; left: 0"><rect width="99" height="99" />',
+  },
+])('words that were written and cannot be seen are not in the PDF: $html', async ({ html, isSeen = false }) => {
+  const space = spaceWith({})
+  await space.run('write_file', { path: 'a.pdf', content: html })
+  expect((await textOfPdf(space.path('a.pdf'))).includes('Secret')).toBe(isSeen)
+  expect(await coloursIn(await space.run('read_file', { path: 'a.pdf', look: true }))).toHaveLength(1)
+})
+
 test('two forms with fonts of their own become one PDF', async () => {
   const form = readFileSync('tests/documents/form.pdf')
   const other = Buffer.from(form.toString('latin1').replaceAll('/Helv ', '/Hand '), 'latin1')

@@ -39,8 +39,7 @@ export async function printPage(
     const bytes = await drawn.print({ paper: a4 })
     return { bytes, missing, note: await cutWords(drawn, bytes, context) }
   })
-  const hasPictures = Buffer.from(printed.bytes).includes('/Subtype /Image')
-  if (!hasPictures || !context.placePdfPages) return printed
+  if (!context.placePdfPages) return printed
   return { ...printed, bytes: await context.placePdfPages(printed.bytes, [...pdfs.values()], context.signal) }
 }
 

@@ -3,12 +3,13 @@ import type { JobPayload, JobResult, ShownPdf } from '../../../../shared/slides/
 import { newCanvas } from '../../pictures/canvas'
 import { readPdf } from '../read-pdf'
 import { clearCovered } from './clear-covered'
+import { hidesWords, withoutHiddenWords } from './hidden-words'
 import { placePdfPages } from './place-pages'
 
 /** What nobody sees on the sheets isn't in the file either. */
 export async function finishPrint({ print, pdfs }: JobPayload<'pdf:place'>): Promise<JobResult<'pdf:place'>> {
   // A page of which something is covered is no longer the picture that stands for it, and so stays one.
-  const cleared = await clearCovered(print)
+  const cleared = await clearCovered(await withoutHiddenWords(print))
   try {
     return await placePdfPages({ print: cleared, pdfs: await Promise.all(pdfs.map(withWholePages)) })
   } catch (error) {
@@ -21,7 +22,10 @@ async function withWholePages({ bytes, pages }: ShownPdf): Promise<ShownPdf> {
   const pdf = await readPdf(bytes)
   try {
     const whole = []
-    for (const page of pages) if (!(await hasMoreAround(await pdf.getPage(page.number)))) whole.push(page)
+    for (const page of pages) {
+      const source = await pdf.getPage(page.number)
+      if (!(await hasMoreAround(source)) && !(await hidesWords(source))) whole.push(page)
+    }
     return { bytes, pages: whole }
   } finally {
     await pdf.destroy()
