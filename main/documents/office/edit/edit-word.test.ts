@@ -555,7 +555,7 @@ test('a letter that is filled in for one or several people has the looks, line b
 
 test.each([
   ['fewer lines', 'Tom Reece/Dayton'],
-  ['more lines', 'Tom Reece/Auto Glass/2301 E Third St/Dayton, OH 45403'],
+  ['more lines', 'Tom Reece/Auto Glass, Inc./2301 E Third St./Dayton, OH 45403'],
   ['a letter for each of several people', 'Tom Reece/Auto Glass/2301 E Third St/Dayton', 'Ann Lee/Leeds'],
 ])('an address that is replaced with all around it stays one paragraph: %s', async (_, ...addresses) => {
   const p = (text: string) => `<w:p><w:r><w:t>${text.replaceAll('/', '</w:t><w:br/><w:t>')}</w:t></w:r></w:p>`

@@ -1,5 +1,5 @@
 import type { Blocks, Fate, Kept, TableRow } from './line-fates'
-import { isLike, kindOf, wordsLike } from './text-pieces'
+import { isLike, kindOf, saysMuch, wordsLike } from './text-pieces'
 
 /** What it costs that a line comes or goes. One that becomes quite another text costs 1. */
 const gap = 1.2
@@ -41,8 +41,7 @@ export function leastFates(
     const isTouched = (row: TableRow) =>
       row.start < end && row.end > start && (start < end || more % (row.end - row.start) === 0)
     const beside = texts.slice(start, end).filter((text, i) => text.trim() && !rowOf.has(start + i))
-    // The places of a template say nothing yet that could be other.
-    const said = beside.filter(text => /[.。!！?？]$/.test(text)).join('\n')
+    const said = beside.filter(saysMuch).join('\n')
     const isOther = said && !isLike(said, next.slice(start, end + more).join('\n'))
     const hasBroken = texts.slice(start, end).some((_, i) => isInBroken(start + i))
     if (isOther || (!hasBroken && beside.length < 2 && !rows.some(isTouched))) return null

@@ -46,9 +46,15 @@ export function likestIn(lines: readonly string[]): (text: string) => number | u
 /** Whether the next text has most words of this one, however often. */
 export const isLike = (text: string, next: string) => isMostlyOf([...wordsLike(text)].join(' '), wordsLike(next))
 
-/** A sentence, a few words, or nothing. */
-export const kindOf = (line: string) =>
-  line.trim() && (/[.。!！?？;；:：,，]$/.test(line.trim()) ? 'sentence' : 'words')
+/** A sentence, a few words, or nothing. "Auto Glass, Inc." and "2301 E Third St." are no sentences. */
+export function kindOf(line: string): 'sentence' | 'words' | '' {
+  const text = line.trim()
+  const isName = text.endsWith('.') && !/(?<!\S)\p{Ll}/u.test(text)
+  return text && (/[.。!！?？;；:：,，]$/.test(text) && !isName ? 'sentence' : 'words')
+}
+
+/** A greeting says nothing yet, nor does the place for a text in a template. */
+export const saysMuch = (line: string) => kindOf(line) === 'sentence' && /[.。!！?？]$/.test(line.trim())
 
 /** The parts of an amount may each have a look of its own. */
 const partsOf = (text: string) => wordsOf(text).flatMap(word => word.split(/(?<=[.,])|(?=[.,])/))
