@@ -561,6 +561,7 @@ test.each([
   const p = (text: string) => `<w:p><w:r><w:t>${text.replaceAll('/', '</w:t><w:br/><w:t>')}</w:t></w:r></w:p>`
   const end = '[Date]' // as above, but this one stays
   const template = ['[Date]', '[Name]/[Street]/[City]', 'Re: [Subject]', 'Dear [Name]:', '[Text]', `The office/${end}`]
+  const old = ['3 March', 'Jan/7 Hill Road/Oakwood', 'Re: Parking', 'Dear Jan:', 'Bikes go below.', `The office/${end}`]
   const cell = (text: string) => `<w:tc>${p(text)}</w:tc>`
   const inTable = template.map((text, i) =>
     i === 1 ? `<w:tbl><w:tr>${cell(text)}${cell('Us')}</w:tr></w:tbl>` : p(text),
@@ -578,6 +579,7 @@ test.each([
   for (const [body, more] of [
     [template.map(p), ''],
     [inTable, '\nUs'],
+    [old.map(p), ''],
   ] as const)
     for (const track of addresses.length > 1 ? [false] : [false, true]) {
       const space = new Workspace({ 'a.docx': wordFile(`<w:body>${body.join('')}<w:sectPr/></w:body>`) })

@@ -2,7 +2,7 @@
 
 import { lineRuns } from '../../../../shared/edits/line-runs'
 import { leastFates } from './least-fates'
-import { kindOf, likestIn } from './text-pieces'
+import { kindOf, likestIn, saysMuch } from './text-pieces'
 import { isTable } from './word-tables'
 
 /** What becomes of a line. Without `next` it goes. */
@@ -45,7 +45,30 @@ export function fatesOf(
   if (texts.length === next.length && !hasTables && !blocks)
     return next.map((text): Fate => ({ next: text, above: [], added: [] }))
   const least = hasTables ? null : leastFates(texts, next, rows ?? [], blocks, kept)
-  return least ?? comparedFates(texts, next, rows, kept, blocks?.starts)
+  return least ?? otherLetter(texts, next, rows, kept, blocks) ?? comparedFates(texts, next, rows, kept, blocks?.starts)
+}
+
+/** Whatever another letter says, above that it has its date, address and subject where the old one had them. */
+function otherLetter(
+  texts: readonly string[],
+  next: readonly string[],
+  rows: readonly TableRow[] = [],
+  kept: Kept = { above: 0, below: 0 },
+  blocks?: Blocks,
+): Fate[] | null {
+  const [end, nextEnd] = [texts.findIndex(saysMuch), next.findIndex(line => isTable(line) || saysMuch(line))]
+  const hasAddress = texts.slice(0, Math.max(0, end)).some((text, i) => blocks?.broken.has(i) && text !== next[i])
+  if (!blocks || !hasAddress || nextEnd < 0 || rows.some(row => row.start < end && row.end > end)) return null
+  const above = leastFates(
+    texts.slice(0, end),
+    next.slice(0, nextEnd),
+    rows.filter(row => row.end <= end),
+    blocks,
+  )
+  const below = rows.flatMap(row => (row.start < end ? [] : { ...row, start: row.start - end, end: row.end - end }))
+  const starts = new Set([...blocks.starts].map(start => start - end))
+  const left = { above: Math.max(0, kept.above - end), below: kept.below }
+  return above && [...above, ...comparedFates(texts.slice(end), next.slice(nextEnd), below, left, starts)]
 }
 
 /** What comes in the place of lines is a change of them, unless it is quite another text. */
