@@ -562,6 +562,7 @@ test.each([
   const end = '[Date]' // as above, but this one stays
   const template = ['[Date]', '[Name]/[Street]/[City]', 'Re: [Subject]', 'Dear [Name]:', '[Text]', `The office/${end}`]
   const old = ['3 March', 'Jan/7 Hill Road/Oakwood', 'Re: Parking', 'Dear Jan:', 'Bikes go below.', `The office/${end}`]
+  const logo = '<w:p><w:r><w:pict/></w:r></w:p>'
   const cell = (text: string) => `<w:tc>${p(text)}</w:tc>`
   const inTable = template.map((text, i) =>
     i === 1 ? `<w:tbl><w:tr>${cell(text)}${cell('Us')}</w:tr></w:tbl>` : p(text),
@@ -573,6 +574,7 @@ test.each([
   const seen = (file: Uint8Array) =>
     bodyOf(file)
       .replaceAll('<w:br/>', '/')
+      .replaceAll('<w:pageBreakBefore/>', '\f')
       .replaceAll('</w:p>', '\n')
       .replace(/<[^<>]*>/g, '')
       .trim()
@@ -580,6 +582,7 @@ test.each([
     [template.map(p), ''],
     [inTable, '\nUs'],
     [old.map(p), ''],
+    [[logo, ...template.map(p)], ''],
   ] as const)
     for (const track of addresses.length > 1 ? [false] : [false, true]) {
       const space = new Workspace({ 'a.docx': wordFile(`<w:body>${body.join('')}<w:sectPr/></w:body>`) })
@@ -590,7 +593,7 @@ test.each([
         ok: true,
       })
       const now = readFileSync(space.path('a.docx'))
-      expect(seen((await acceptedWord(now)) ?? now)).toBe(asked.join('\n'))
+      expect(seen((await acceptedWord(now)) ?? now)).toBe(asked.join(body[0] === logo ? '\n\f\n' : '\n\f'))
     }
 })
 

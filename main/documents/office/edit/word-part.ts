@@ -53,11 +53,11 @@ export class WordPart {
     if (others.length === 0 || !canRepeat) return []
     const last = lastPageOf(this.xml)
     const model = last === this.xml ? this : new WordPart(this.name, last, this.styles)
-    // A form feed on a line of its own may have been the empty one with a logo or a text box.
-    const start = model.lines[0]?.text ? '\f' : '\f\n'
+    // The form feed may have stood on the empty line of a logo or a text box.
+    const start = model.lines[0]?.text ? '' : '\n'
     const pages: [WordPart, string][] = [
       [this, first],
-      ...others.map((page): [WordPart, string] => [model, page.replace(/^\f(?!\n)/, start)]),
+      ...others.map((page): [WordPart, string] => [model, page.replace(/^\f(?!\n)/, start).replace('\f', '')]),
     ]
     const hasTable = this.xml.includes('</w:tbl>') // its cells would take words of other letters
     const copies = pages.filter(([{ text, lines }, page]) => {
