@@ -37,8 +37,7 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
 /** Where a company's page has a place for a title, an empty one would look forgotten. */
 function deckTitle({ title }: DeckSpec, slide: SlideSpec, context: LayoutContext): SlideElement[] {
   const { frame } = context
-  const isSentence = slide.layout === 'statement' || slide.layout === 'quote'
-  const isEmpty = isSentence && !slide.title?.trim() && !slide.background
+  const isEmpty = ['statement', 'quote'].includes(slide.layout) && !slide.title?.trim() && !slide.background
   const place = isEmpty ? frame?.title : slide.layout === 'title' ? undefined : frame?.heading
   return frame && place ? slideTitle(title, { ...context, frame: { ...frame, title: place }, warn() {} }).els : []
 }

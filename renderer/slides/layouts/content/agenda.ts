@@ -1,19 +1,21 @@
 import { twoDigits } from '../../../../shared/basics/format'
 import type { Layout } from '../context'
 import { shrink } from '../pieces/fit'
-import { columnsIn, tallest } from '../pieces/geometry'
+import { columnsIn, grown, tallest } from '../pieces/geometry'
 import { inSteps, layers, rect } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { heading, plain, spaced, textAt } from '../pieces/text'
 
 export const layoutAgenda: Layout<'agenda'> = ({ items, ...slide }, context) => {
   const { m, theme } = context
-  const [title, room] = underTitle(slide.title || context.say('目录', 'Outline'), 30, context)
+  const [title, free] = underTitle(slide.title || context.say('目录', 'Outline'), 30, context)
+  const current = (slide.current ?? 0) - 1
+  // On a company's page, the box around the current one stays in the free room, too.
+  const room = context.frame && current >= 0 ? grown(free, -14, 0) : free
   const count = room.h / items.length < 48 ? 2 : 1
   const rows = Math.ceil(items.length / count)
   const { w, left } = columnsIn(room, count, 48)
   const h = Math.min(84, room.h / rows)
-  const current = (slide.current ?? 0) - 1
   const [blocks] = shrink(
     { from: count === 2 ? 21 : 24, to: 16 },
     size =>

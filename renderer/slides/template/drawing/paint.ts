@@ -67,9 +67,9 @@ export function readPicture(blipFill: Node, { rels, pal, k }: PartContext): Pict
   const part = pictureIn(blipFill, rels)
   if (!part) return undefined
   const [source, placed] = [child(blipFill, 'srcRect'), child(blipFill, 'stretch', 'fillRect')]
-  // A picture may be cut, and reach out of the shape that it fills.
+  // A picture may be cut, leave some of the shape that it fills empty, and reach out of it.
   const [left, top, right, bottom] = ['l', 't', 'r', 'b'].map(side => ({
-    cut: Math.max(0, share(source, side)),
+    cut: share(source, side),
     out: Math.max(0, -share(placed, side)),
   })) as [Side, Side, Side, Side]
   const lost = (side: Side, other: Side) =>

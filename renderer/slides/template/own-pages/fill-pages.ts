@@ -5,7 +5,7 @@ import { footTypes } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { FilledPage, PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
 import { dateOf, footerOf } from '../../layouts/pieces/footer'
-import { areBeside } from '../../layouts/pieces/geometry'
+import { areBeside, liesInside } from '../../layouts/pieces/geometry'
 import { sourceOf } from '../../stage/stage'
 import { linesIn } from '../drawing/text'
 import { isHeaded, layoutsOf } from '../layouts'
@@ -85,6 +85,9 @@ function fillPage(
       const old = measureWords(shape, page)
       if (place.kind === 'title' && page.isEmpty && layout && isHeaded(layout)) asMostTitles(shape, page)
       const wereApart = writeLines(shape, words)
+      const next = rest.indexOf(place) + 1
+      const below = page.isEmpty && place.isLine && next && shapes[rest[next]?.order ?? -1]
+      if (below && (wordsOf(slide.places?.[next] ?? {})?.length ?? 0) > 1) asHeading(shape, below, page)
       alignLines(shape, page)
       const beside = source.places.filter(({ kind, box }) => kind === 'text' && areBeside(box, place.box))
       if (wereApart) spreadPoints(shape, old, page, beside.length > 2)
@@ -106,6 +109,14 @@ function fillPage(
   writeFeet(page, facts)
   const crowded = written.flatMap(({ shape, scale }) => (scale < 0.7 ? linesIn(child(shape, 'txBody')).join(' ') : []))
   return { page: finished(page, facts.number), part: source.layout, crowded, drawn }
+}
+
+/** A line over points would read as one of them if it were not bold, and at least as large. */
+function asHeading(shape: Element, points: Element, page: OpenPage): void {
+  const size = Math.max(...[shape, points].map(one => wordBox(one, page)?.size ?? 0))
+  const look = { b: '1', sz: `${Math.round(size / (127 * page.context.k))}` }
+  for (const one of descendants(shape, 'rPr'))
+    for (const [name, value] of Object.entries(look)) one.setAttribute(name, value)
 }
 
 /** A short last word would look lost on a line of its own. */
@@ -149,7 +160,7 @@ function isTypedNumber(shape: Element, height: number): boolean {
   return top > 0.88 * height && /^\d{1,3}$/.test(said) && descendants(shape, 'fld').length === 0
 }
 
-/** In the frame of the old one, of which it fills all. */
+/** In the frame of the old one, of which it fills all. Where that would cut off little, it is seen whole. */
 function showPicture(
   shape: Element,
   address: string,
@@ -167,7 +178,8 @@ function showPicture(
   child(fill, 'srcRect')?.remove()
   const { w, h } = facts.sizes.get(address) ?? box
   const [wide, high] = [(w / h) * (box.h / box.w), (h / w) * (box.w / box.h)]
-  const cut = (by: number) => `${Math.round(50_000 * (1 - 1 / Math.max(1, by)))}`
+  const end = Math.max(wide, high) < 1.2 && liesInside(box, page.context.page, -1) ? Math.min : Math.max
+  const cut = (by: number) => `${Math.round(50_000 * (1 - 1 / end(1, by)))}`
   blip.after(make(fill, 'a:srcRect', { l: cut(wide), r: cut(wide), t: cut(high), b: cut(high) }))
   page.context.rels = { ...page.context.rels, [address]: address }
   const { media } = page.template

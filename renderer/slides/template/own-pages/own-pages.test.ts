@@ -145,6 +145,28 @@ test('points look alike, whichever of the old ones were headings or stressed, an
   expect(linesLike(['1', '0'], 'At 10:30 owls', '')).toBe('0')
 })
 
+test('a line over points is bold as a heading, and over a text it looks as the company has it', () => {
+  const column = (x: number) => [placeholder('body', [x, 100, 400, 30]), placeholder('body', [x, 140, 400, 300])]
+  const template = templateWith([], { obj: [placeholder('title'), ...column(40), ...column(480)] })
+  const places = [{ text: 'Night' }, { bullets: ['Owls', 'Bats'] }, { text: 'Day' }, { text: 'Larks' }]
+  const { html } = fill(template, { design: 'Text', title: 'Birds', places })
+  expect([...html.matchAll(/font-weight:\s*700[^>]*>([^<]+)/g)].map(([, said]) => said)).toEqual(['Birds', 'Night'])
+})
+
+test('a new picture whose shape is nearly that of the old one is seen whole, and others fill its frame', () => {
+  const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), picture('photo', [40, 100, 400, 300])]])
+  const cutOf = (w: number, h: number) => {
+    const slide = { layout: 'design' as const, design: 'slide 1', title: 'Bats', places: [{ image: 'tpl:logo.png' }] }
+    const deck = { title: 'Bats', theme: 'clarity' as const, slides: [slide] }
+    const { xml = '' } = fillPages(deck, template, new Map([['tpl:logo.png', { w, h }]])).get(0)?.page.copy ?? {}
+    return ['l', 't'].map(side => Math.sign(Number(xml.match(`srcRect[^>]* ${side}="([^"]+)"`)?.[1])))
+  }
+  expect([cutOf(300, 200), cutOf(400, 200)]).toEqual([
+    [0, -1],
+    [1, 0],
+  ])
+})
+
 test('the title of a page without words looks as most titles of the slides do', () => {
   const [title, body] = [placeholder('title'), placeholder('body')]
   const slides = ['1', '1', '0'].map(i => [

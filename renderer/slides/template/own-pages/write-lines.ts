@@ -48,6 +48,10 @@ export function writeLines(shape: Element, entries: readonly BulletItem[]): bool
     const model = own ?? looks[0]
     return model ? paragraphLike(model, text, own ? undefined : top + level) : []
   })
+  // A break after a text holds it up where it stands in the middle.
+  const inside = children(models.findLast(hasWords))
+  const after = inside.slice(inside.findLastIndex(hasWords) + 1)
+  if (entries.length === 1 && after.some(one => one.localName === 'br')) paragraphs.at(-1)?.append(...after)
   models[0]?.before(...paragraphs)
   for (const one of spent) one.remove()
   const points = models.filter(one => levelOf(one) === top).length
