@@ -1024,17 +1024,33 @@ const line = (text: string, look = '', settings = '') =>
   `<w:p>${settings}<w:r>${look && `<w:rPr>${look}</w:rPr>`}<w:t>${text}</w:t></w:r></w:p>`
 
 /** One that Word itself would open. */
-function soundFile(body: string): Uint8Array {
+function soundFile(body: string, more: Record<string, string> = {}): Uint8Array {
   const root = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
-  const types =
-    '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>'
-  const rels =
-    '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="a" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>'
+  const main = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
+  const overrides = Object.keys(more).map(
+    name => `<Override PartName="/word/${name}.xml" ContentType="${main}.${name}+xml"/>`,
+  )
+  const types = `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="${main}.document.main+xml"/>${overrides.join('')}</Types>`
+  const relationships = (targets: Record<string, string>) => {
+    const all = Object.entries(targets).map(
+      ([kind, target], i) =>
+        `<Relationship Id="r${i}" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/${kind}" Target="${target}"/>`,
+    )
+    return `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${all.join('')}</Relationships>`
+  }
+  const parts = Object.entries(more).map(([name, xml]) => [
+    `word/${name}.xml`,
+    strToU8(`<w:${name} ${root}>${xml}</w:${name}>`),
+  ])
   const document = `<w:document ${root}><w:body>${body}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:body></w:document>`
   return zipSync({
     '[Content_Types].xml': strToU8(types),
-    '_rels/.rels': strToU8(rels),
+    '_rels/.rels': strToU8(relationships({ officeDocument: 'word/document.xml' })),
     'word/document.xml': strToU8(document),
+    'word/_rels/document.xml.rels': strToU8(
+      relationships(Object.fromEntries(Object.keys(more).map(name => [name, `${name}.xml`]))),
+    ),
+    ...Object.fromEntries(parts),
   })
 }
 
@@ -1313,4 +1329,84 @@ test('the numbers of a list are read, and an edit may quote them or not, but nev
   expect(now()).toBe(next.replace('Price', 'Prices').replace('12 days', '14 days\n[2.2] in euros'))
   await edit('[1.] Teas\n', '')
   expect(now()).toContain('[1.] Prices')
+})
+
+const fire = ['# Fire', '1 Leave by the nearest door.', '1 Meet in the car park.']
+const alarm = 'Ring the bell.\nWalk, and leave your bags.'
+test.each<[string, string[], string, string, string, boolean[]?]>([
+  [
+    'goes on with more items',
+    fire,
+    'car park.',
+    'car park.\nWait there.',
+    '[2.] Meet in the car park.\n[3.] Wait there.',
+  ],
+  [
+    'begins with 1 below a new heading',
+    fire,
+    'car park.',
+    `car park.\n**Alarm**\n${alarm}`,
+    '[2.] Meet in the car park.\nAlarm\n[1.] Ring the bell.\n[2.] Walk, and leave your bags.',
+  ],
+  [
+    'takes the numbers that were written, also below a line between',
+    fire,
+    'car park.',
+    'car park.\n**Alarm**\n1. Ring the bell.\n**Then**\n2. Walk, and leave your bags.\n**Later**\n1. Ring us.',
+    '[2.] Meet in the car park.\nAlarm\n[1.] Ring the bell.\nThen\n[2.] Walk, and leave your bags.\nLater\n[1.] Ring us.',
+  ],
+  [
+    'leaves the one below it as it was',
+    ['Hello', ...fire],
+    'Fire\n',
+    'Flood\nLeave by the highest door.\nMeet in the big car park.\nFire\n',
+    'Flood\n[1.] Leave by the highest door.\n[2.] Meet in the big car park.\nFire\n[1.] Leave by the nearest door.',
+  ],
+  [
+    'goes on where others do so below headings',
+    [...fire, '# Water', '1 Close the tap.'],
+    'the tap.',
+    `the tap.\n**Alarm**\n${alarm}`,
+    '[3.] Close the tap.\nAlarm\n[4.] Ring the bell.\n[5.] Walk, and leave your bags.',
+  ],
+  [
+    'goes on in numbered headings',
+    ['= Rent', 'The rent is due on the first day of each month.'],
+    'each month.',
+    'each month.\n**Repairs**\nThe landlord pays for the repair of the roof.\n**Pets**\nThe tenant may keep a small dog or a cat.',
+    '[§2] Repairs\nThe landlord pays for the repair of the roof.\n[§3] Pets',
+  ],
+  [
+    'begins anew in each copy of a letter',
+    ['Dear Ann,', '= Please', '1 Pay the rent.', 'Thank you.', '1 Sign this letter.', 'Yours, Bo'],
+    'Yours, Bo',
+    'Yours, Bo\n\fDear Li,\nPlease\nPay the rent.\nThank you.\nSign this letter.\nYours, Bo',
+    'Dear Li,\n[§1] Please\n[1.] Pay the rent.\nThank you.\n[2.] Sign this letter.',
+    [false],
+  ],
+])('a numbered list %s', async (_, written, old_string, new_string, expected, tracks = [false, true]) => {
+  const names: Record<string, string> = { '#': 'heading 1', '=': 'heading 2', '1': 'List Number' }
+  const lists = ['', '=', '1']
+  const styles = Object.entries(names).map(([sign, name]) => {
+    const list = lists.indexOf(sign)
+    const settings = list > 0 ? `<w:pPr><w:numPr><w:numId w:val="${list}"/></w:numPr></w:pPr>` : ''
+    return `<w:style w:type="paragraph" w:styleId="${name.replace(' ', '')}"><w:name w:val="${name}"/>${settings}</w:style>`
+  })
+  const kinds = ['§%1', '%1.'].map(
+    (text, i) =>
+      `<w:abstractNum w:abstractNumId="${i}"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl></w:abstractNum>`,
+  )
+  const numbers = [1, 2].map(id => `<w:num w:numId="${id}"><w:abstractNumId w:val="${id - 1}"/></w:num>`)
+  const body = written.map(text => {
+    const [, sign = '', words = ''] = /^([#=1] )?(.*)/.exec(text) ?? []
+    const name = names[sign.trim()]
+    return line(words, '', name && `<w:pPr><w:pStyle w:val="${name.replace(' ', '')}"/></w:pPr>`)
+  })
+  const file = soundFile(body.join(''), { styles: styles.join(''), numbering: [...kinds, ...numbers].join('') })
+  for (const track of tracks) {
+    const space = new Workspace({ 'a.docx': file })
+    expect(await space.run('edit_file', { path: 'a.docx', old_string, new_string, track })).toMatchObject({ ok: true })
+    expect(docxText(readFileSync(space.path('a.docx')))).toContain(expected)
+    expect(await faultsOf(space.path('a.docx'))).toEqual([])
+  }
 })

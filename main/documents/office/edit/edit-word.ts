@@ -13,8 +13,9 @@ import { fatesOf, type Kept } from './line-fates'
 import type { Revisions } from './revisions'
 import { BoldWords, withoutStars } from './word-bold'
 import { withFilledControls } from './word-controls'
-import { WordPart } from './word-part'
+import { titleStyles, WordPart } from './word-part'
 import { type NewPicture, rewritePart } from './word-pictures'
+import { withNewLists } from './word-restarts'
 import { isTable, withCellsAsRead, withWholeTables } from './word-tables'
 
 /** What stands beside a document's own text, and is read below it. */
@@ -131,16 +132,21 @@ export class WordText {
     const bold = new BoldWords(asked.replace(/^\f\n(?=[\s\S])/gm, '\f'), this.text)
     const own = bold.text
     const arranged = revisions ? body : body.arranged(own)
-    const written = arranged.withWords(own, revisions, keptInBody)
+    const write = (text: string) => {
+      const { styles, numbering, renumbered } = this
+      const typed = new Map([...renumbered].map(([typed, words]) => [words, typed]))
+      const written = arranged.withWords(text, revisions, keptInBody)
+      return withNewLists(written, { styles, numbering, titles: titleStyles(styles), typed, revisions })
+    }
+    this.renumbered = new Map()
+    const written = write(own)
     this.renumbered = this.doublyNumbered(written)
     const single = own
       .split('\n')
       .map(line => line.replace(/[^\f]+/, words => this.renumbered.get(words) ?? words))
       .join('\n')
-    const filled = withFilledControls(
-      this.renumbered.size > 0 ? arranged.withWords(single, revisions, keptInBody) : written,
-      body.xml,
-    )
+    const made = this.renumbered.size > 0 ? write(single) : written
+    const filled = withFilledControls(made.xml, body.xml)
     if (own !== body.text && filled === body.xml) {
       throw new ToolInputError(
         translate('Word 文件会和现在一样，没有改动：空单元格也占一行，去不掉；列表的编号由 Word 自己写'),
@@ -149,9 +155,11 @@ export class WordText {
     this.readsAs = changedReading(single, filled, revisions !== undefined)
     const look = new Restyling(bold.markedIn(filled, single, revisions), readStyles(this.styles), revisions)
     for (const rule of looks) look.apply(rule)
-    const made = withMargins(`${look}`, margins)
-    this.isUnseen = changedLooks(body.xml, made) > fewLooks || pictures.length > 0
-    await rewritePart(made, pictures, arranged, file)
+    const whole = withMargins(`${look}`, margins)
+    this.isUnseen = changedLooks(body.xml, whole) > fewLooks || pictures.length > 0
+    await rewritePart(whole, pictures, arranged, file)
+    const lists = (await file.linksOf(body.name)).find(({ kind }) => kind === 'numbering')?.part
+    if (lists && made.numbering !== this.numbering) file.putXml(lists, made.numbering)
     for (const [i, beside] of this.besides.entries()) {
       for (const [part, text] of withLines(beside, (besides[i] ?? '').split('\n'))) {
         if (text === part.text) continue
@@ -166,10 +174,10 @@ export class WordText {
   }
 
   /** New lines that begin with their own number would show it twice. */
-  private doublyNumbered(xml: string): Map<string, string> {
+  private doublyNumbered({ xml, numbering }: { xml: string; numbering: string }): Map<string, string> {
     const known = new Set(this.body.lines.map(({ text }) => text))
-    const lines = this.numbering ? textLines(xml, 'w') : []
-    const numbers = lineNumbers(lines, this.styles, this.numbering)
+    const lines = numbering ? textLines(xml, 'w') : []
+    const numbers = lineNumbers(lines, this.styles, numbering)
     return new Map(
       lines.flatMap(({ pieces }, i) => {
         const text = textOf(pieces)

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { settingsAt, withProperties } from '../restyle/word-properties'
 import { bodyIn } from './word-order'
+import { asNew } from './word-restarts'
 
 /** What may stand in a document only once: marks, and numbers by which it knows its parts. */
 const single =
@@ -8,9 +9,9 @@ const single =
 
 /** Copies of a document, with words of their own, as one. Each begins on a new page. */
 export function joined([first = '', ...others]: readonly string[]): string {
-  const copies = others.map(xml => {
+  const copies = others.map((xml, i) => {
     const { start, end } = bodyIn(xml)
-    const body = xml.slice(start, end).replace(single, '')
+    const body = asNew(xml.slice(start, end), i + 1).replace(single, '')
     return onNewPage(body.replace(/(?<=<wp:docPr\s(?:[^<>]*\s)?id=")\d+/g, () => `${randomInt(2 ** 30)}`))
   })
   const { end } = bodyIn(first)

@@ -7,6 +7,7 @@ import type { Blocks, Fate, TableRow } from './line-fates'
 import { again, hasNewEnd, type Revisions } from './revisions'
 import { type Change, isMostlyOf, likestIn, pictureSigns, rewritten, wordsLike } from './text-pieces'
 import type { Cell } from './word-cells'
+import { asNew } from './word-restarts'
 import { isBold, lookFor, markLook, paragraphMarkup, runLook, runOf, withMark, wordMarkup } from './word-runs'
 import {
   cellSettings,
@@ -428,7 +429,9 @@ export class Paragraphs {
     const markup = texts.map((text, i) => {
       const isPicture = pictureSigns.test(text) // and no title, whatever stands below
       const model = this.modelFor(holder, isPicture ? [text] : texts, isPicture ? 0 : i)
-      return isTable(text) ? this.table(model, text, at) : this.paragraph(model, text, isLast && i === texts.length - 1)
+      return isTable(text)
+        ? this.table(model, text, at)
+        : asNew(this.paragraph(model, text, isLast && i === texts.length - 1))
     })
     const added = { start: at, end: at, markup: markup.join('') }
     if (!isLast) return [added]

@@ -166,7 +166,7 @@ export class WordPart {
   }
 }
 
-function titleStyles(xml: string): Set<string> {
+export function titleStyles(xml: string): Set<string> {
   const styles = xml.split('<w:style ').slice(1)
   const titles = styles.filter(style => /<w:name w:val="(?:heading|title|subtitle|标题|副标题)/i.test(style))
   return new Set(titles.map(style => /w:styleId="([^"]*)"/.exec(style)?.[1] ?? ''))

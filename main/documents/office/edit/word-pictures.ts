@@ -3,6 +3,7 @@ import { writePicture } from '../new-word/word-picture'
 import { attributesOf } from '../restyle/word-properties'
 import type { WordPart } from './word-part'
 import { withFilledPlaces } from './word-places'
+import { withoutNews } from './word-restarts'
 import { wordMarkup } from './word-runs'
 import { textWidth } from './word-tables'
 
@@ -12,7 +13,7 @@ export type NewPicture = Record<'mark' | 'sign' | 'name', string> & { bytes: Uin
 /** Gives a part its new text, with pictures in the places of their signs: as wide as those that stood there. */
 export async function rewritePart(made: string, pictures: NewPicture[], part: WordPart, file: OfficePackage) {
   const links = await file.linksOf(part.name)
-  const xml = withFilledPlaces(made)
+  const xml = withFilledPlaces(withoutNews(made))
   const placed = pictures.reduce((all, { sign, name, bytes, width, height }) => {
     const old = part.frames.get(sign) ?? ''
     const oldWidth = Number(/<wp:extent cx="(\d+)"/.exec(old)?.[1]) / 9525

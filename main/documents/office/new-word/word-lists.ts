@@ -40,6 +40,13 @@ export function writeLists(lists: readonly List[]): string {
     })
     return el('w:abstractNum', { 'w:abstractNumId': i }, '<w:multiLevelType w:val="hybridMultilevel"/>', ...levels)
   })
-  const numbers = lists.map((_, i) => el('w:num', { 'w:numId': i + 1 }, el('w:abstractNumId', { 'w:val': i })))
+  const numbers = lists.map((_, i) => writeList(i + 1, i))
   return [...definitions, ...numbers].join('')
 }
+
+/** One that looks as its kind says. Those of one kind count on from each other, but for what `more` says. */
+export const writeList = (id: number, kind: number | string, more = '') =>
+  el('w:num', { 'w:numId': id }, el('w:abstractNumId', { 'w:val': kind }), more)
+
+export const restart = (level: number) =>
+  el('w:lvlOverride', { 'w:ilvl': level }, el('w:startOverride', { 'w:val': 1 }))
