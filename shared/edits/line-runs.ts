@@ -14,9 +14,9 @@ export function lineRuns(before: readonly string[], after: readonly string[]): L
   return comparison.runs
 }
 
-/** An amount is one word. Chinese is written without spaces: each of its letters counts as a word, also behind a number. */
+/** An amount or a date is one word. Chinese is written without spaces: each of its letters counts as a word, also behind a number. */
 export const wordsOf = (text: string) =>
-  text.match(/\d+(?:[-.,:/]\d+)+|\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{M}\p{N}])+|./gsu) ?? []
+  text.match(/\d+(?:[-.,:/年月]\d+)+|\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{M}\p{N}])+|./gsu) ?? []
 
 class Comparison {
   readonly runs: LineRun[] = []

@@ -34,6 +34,7 @@ export function paperMargins(): Sides {
   )
   measure.remove()
   const named = Object.entries(margins).map(([side, width]) => `margin-${side}: ${width}px`)
+  named.push(`font-family: ${getComputedStyle(document.body).fontFamily}`) // also for headers and footers
   document.head.prepend(Object.assign(document.createElement('style'), { textContent: `@page { ${named.join(';')} }` }))
   return margins as unknown as Sides
 }

@@ -676,6 +676,17 @@ test('the labels of a chart may stand apart from its values, and titles may be f
     expect(chart).toMatch(/<c:min val="0"\/>.*formatCode="0%"/)
   }
   expect((await make('C1:C3')).text).toContain('no labels')
+  const months = '1:1 {format: mmm yyyy}\nchart {data: A1:C2}\nShop,2027-01-01,2027-02-01\nNorth,5,6'
+  await space.run('write_file', { path: 'b.xlsx', content: months })
+  const chart = strFromU8(unzipSync(readFileSync(space.path('b.xlsx')))['xl/charts/chart1.xml'] ?? new Uint8Array())
+  expect([...chart.matchAll(/<c:v>(.*?)</g)].map(([, value]) => value)).toEqual([
+    'Jan 2027',
+    'North',
+    '5',
+    'Feb 2027',
+    'North',
+    '6',
+  ])
   for (const data of ['A1:A3,C1:C2', 'Sheet1!A1:A3,Other!C1:C3']) expect((await make(data)).ok).toBe(false)
 })
 

@@ -6,7 +6,7 @@ import type { OfficePackage } from '../../shell/disk/office-package'
 import { addPictures } from './arrange/add-pictures'
 import { within } from './arrange/areas'
 import { arrange } from './arrange/arrange'
-import { repeatHead, setPaper } from './arrange/arrange-page'
+import { a4, repeatHead, setPaper } from './arrange/arrange-page'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
 import { fitColumns, fitRows, widthOf } from './cells/cell-room'
@@ -32,7 +32,7 @@ export async function writeWorkbook(
 export async function addTables(text: string, book: WorkbookFile): Promise<Sheet[]> {
   const tables = tablesIn(text)
   const setups = book.sheets.map(({ xml }) => xml.element('pageSetup')).join('')
-  const paper = book.sheets.length > 0 ? Number(/ paperSize="(\d+)"/.exec(setups)?.[1]) : a4
+  const paper = Number(/ paperSize="(\d+)"/.exec(setups)?.[1] ?? a4)
   const sheets: Sheet[] = []
   const heads = new Map<Sheet, number[]>()
   for (const { name, rows, wishes } of tables) {
@@ -57,7 +57,7 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
     if (!wishes) continue
     await arrange(sheet, wishes, book)
     alignHeads(sheet, heads.get(sheet) ?? [], book)
-    setPaper({ fit: 'width', landscape: isWide(sheet, wishes), ...(paper && { paper }), ...wishes.page }, sheet.xml)
+    setPaper({ fit: 'width', landscape: isWide(sheet, wishes), paper, ...wishes.page }, sheet.xml)
     repeatHead(sheet, book)
     // They would run around a chart, too.
     const isLined = wishes.charts.length === 0 && !wishes.rules.some(({ look }) => look.border)
@@ -68,8 +68,6 @@ export async function addTables(text: string, book: WorkbookFile): Promise<Sheet
   }
   return sheets
 }
-
-const a4 = 9
 
 /** Letters beside each other that can still be read on an upright page. */
 const upright = 115

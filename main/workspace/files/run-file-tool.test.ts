@@ -936,7 +936,7 @@ test('searches find names by pattern and lines by their text', async () => {
   const far = '.'.repeat(300)
   space.write('bundle.js', `${far}port=1;port=2${far}port=3`)
   expect(await search({ query: 'port=' })).toEqual([
-    `bundle.js:1: …${'.'.repeat(60)}port=1;port=2${'.'.repeat(127)}`,
+    `bundle.js:1: …${'.'.repeat(60)}port=1;port=2${'.'.repeat(127)}…`,
     `bundle.js:1: …${'.'.repeat(60)}port=3`,
   ])
   space.write('many.txt', 'ship\n'.repeat(7))

@@ -72,13 +72,16 @@ function addFilter(wanted: string, sheet: Sheet, book: WorkbookFile): void {
   book.setOwnName('_xlnm._FilterDatabase', name, range, 1)
 }
 
+/** Where no size is named, programs would take that of America. */
+export const a4 = 9
+
 export function setPaper({ landscape, paper, fit }: SheetPage, xml: SheetXml): void {
   const wanted = {
     ...(paper && { paperSize: paper }),
     ...(landscape !== undefined && { orientation: landscape ? 'landscape' : 'portrait' }),
     ...(fit && { scale: undefined, fitToWidth: 1, fitToHeight: fit === 'page' ? 1 : 0 }),
   }
-  const old = xml.element('pageSetup')?.replace(/^<pageSetup|\/?>$|<\/pageSetup>/g, '') ?? ''
+  const old = xml.element('pageSetup')?.replace(/^<pageSetup|\/?>$|<\/pageSetup>/g, '') ?? ` paperSize="${a4}"`
   const kept = old.replace(/\s([\w:]+)="[^"]*"/g, (all, name) => (name in wanted ? '' : all))
   xml.put('pageSetup', el('pageSetup', wanted).replace('<pageSetup', `$&${kept}`))
   if (!fit) return

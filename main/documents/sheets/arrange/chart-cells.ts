@@ -1,5 +1,7 @@
 import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
 import { type Area, areaOf, columnName } from '../../../../shared/sheets/formula'
+import { formatNumber } from '../../../../shared/sheets/number-format'
+import { isTime } from '../cells/cell-values'
 import { type Cell, isTextCell, storedText, styleOf } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 
@@ -28,7 +30,8 @@ export class ChartCells {
       sheet.xml.rows.flatMap(({ number, cells }) => cells.map(cell => [`${cell.column} ${number - 1}`, cell] as const)),
     )
     this.hasNames = columns.length > 1
-    this.hasHead = this.isLabel(columns.at(-1) ?? 0, top)
+    const last = columns.at(-1) ?? 0
+    this.hasHead = this.isLabel(last, top) || (this.isPeriod(last, top) && !this.isPeriod(last, top + 1))
     this.top = top + (this.hasHead ? 1 : 0)
     const values = this.hasNames ? columns.slice(1) : columns
     const rows = Array.from({ length: bottom - this.top + 1 }, (_, i) => this.top + i)
@@ -52,8 +55,8 @@ export class ChartCells {
     return this.hasNames && !this.isLabel(left, this.top) ? this.formatAt(left) : undefined
   }
 
-  private formatAt(column: number): string {
-    const cell = this.cells.get(`${column} ${this.top}`)
+  private formatAt(column: number, row = this.top): string {
+    const cell = this.cells.get(`${column} ${row}`)
     return cell ? this.book.styles.formatOf(styleOf(cell)) : 'General'
   }
 
@@ -63,7 +66,7 @@ export class ChartCells {
   }
 
   titleOf(column: number): string {
-    return this.textAt(column, this.area.top)
+    return this.shownAt(column, this.area.top)
   }
 
   /** The title of a series, as the file refers to it. */
@@ -85,14 +88,26 @@ export class ChartCells {
     return !cell?.inner || isTextCell(cell) || /\st="str"/.test(cell.attributes) // the text of a formula
   }
 
+  /** A date or a year, over amounts. */
+  private isPeriod(column: number, row: number): boolean {
+    return isTime(this.formatAt(column, row)) || /^(?:19|20)\d\d$/.test(this.textAt(column, row))
+  }
+
   private textAt(column: number, row: number): string {
     const cell = this.cells.get(`${column} ${row}`)
     return cell ? storedText(cell, this.book.strings) : ''
   }
 
+  private shownAt(column: number, row: number): string {
+    const text = this.textAt(column, row)
+    return this.isLabel(column, row) ? text : (formatNumber(Number(text), this.formatAt(column, row)) ?? text)
+  }
+
   /** Where the cells are, with a copy of what they hold: it is shown until Excel has read them. */
   private dataXml(column: number, from: number, to: number, isText: boolean): string {
-    const texts = Array.from({ length: to - from + 1 }, (_, i) => this.textAt(column, from + i))
+    const texts = Array.from({ length: to - from + 1 }, (_, i) =>
+      isText ? this.shownAt(column, from + i) : this.textAt(column, from + i),
+    )
     const isShown = (text: string) => text !== '' && (isText || Number.isFinite(Number(text)))
     const points = texts.map((text, idx) => isShown(text) && el('c:pt', { idx }, wrap('c:v', escapeXml(text))))
     const [reference, copy] = isText ? ['c:strRef', 'c:strCache'] : ['c:numRef', 'c:numCache']

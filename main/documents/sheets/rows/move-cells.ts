@@ -340,9 +340,9 @@ export async function moveNotes(
       )
     } else if (link.kind === 'vmlDrawing') {
       await changePart(file, link.part, xml =>
-        xml.replace(/<v:shape\s(?:(?!<\/v:shape>)[\s\S])*<\/v:shape>/g, shape => {
-          const row = Number(/<x:Row>(\d+)</.exec(shape)?.[1] ?? Number.NaN)
-          const column = Number(/<x:Column>(\d+)</.exec(shape)?.[1] ?? Number.NaN)
+        xml.replace(/<(\w+:shape)\s(?:(?!<\/\1>)[\s\S])*<\/\1>/g, shape => {
+          const row = Number(/:Row>(\d+)</.exec(shape)?.[1] ?? Number.NaN)
+          const column = Number(/:Column>(\d+)</.exec(shape)?.[1] ?? Number.NaN)
           if (Number.isNaN(row) || Number.isNaN(column)) return shape
           const next = placeOf({ column, row })
           if (!next) return ''
@@ -353,9 +353,9 @@ export async function moveNotes(
             return numbers.some(number => number < 0) ? all : all.replace(list, numbers.join(', '))
           }
           return shape
-            .replace(/<x:Row>\d+</, `<x:Row>${next.row}<`)
-            .replace(/<x:Column>\d+</, `<x:Column>${next.column}<`)
-            .replace(/<x:Anchor>([^<]*)</, anchor)
+            .replace(/:Row>\d+</, `:Row>${next.row}<`)
+            .replace(/:Column>\d+</, `:Column>${next.column}<`)
+            .replace(/:Anchor>([^<]*)</, anchor)
         }),
       )
     }

@@ -265,7 +265,7 @@ function partsWith(query: string, line: string): string[] {
   for (let place = plain.indexOf(query), end = 0; place >= 0; place = plain.indexOf(query, end)) {
     const start = place + query.length <= longestPart ? 0 : place - lead
     end = start + longestPart
-    parts.push((start > 0 ? '…' : '') + line.slice(Math.max(0, start), end))
+    parts.push((start > 0 ? '…' : '') + line.slice(Math.max(0, start), end) + (end < line.length ? '…' : ''))
   }
   return parts
 }
