@@ -167,21 +167,34 @@ test('HTML becomes a PDF with the pictures that it names, on the paper that it a
     expect((await space.run('write_file', { path: 'b.pdf', content })).text).toContain('HTML')
 })
 
-test('a scan that is too heavy for an upload is made light, with all its pages', async () => {
+test.each([
+  { file: 'photo.pdf', max_kb: 25, keepsText: false },
+  { file: 'photo.pdf', max_kb: 300, keepsText: true },
+  { file: 'photo.pdf + end.pdf#1', max_kb: 300, keepsText: true },
+  { file: 'photo.jpg', max_kb: 150, keepsText: false },
+])('a PDF too heavy for an upload is made light, each page as large as it was: $file', async row => {
   const noise = { type: 'gaussian', mean: 128, sigma: 40 } as const
-  const scan = await sharp({ create: { width: 1200, height: 1600, channels: 3, background: 'red', noise } })
-    .png()
-    .toBuffer()
-  const space = spaceWith({ 'scan.png': scan })
-  await space.run('write_file', {
-    path: 'a.pdf',
-    content: '<img src="scan.png" width=400><p style="break-before: page">End',
-  })
-  const { text } = await space.run('write_file', { path: 'light.pdf', file: 'a.pdf', max_kb: 300 })
-  expect([text, statSync(space.path('light.pdf')).size]).toEqual([
-    expect.stringMatching(/（2 页）/),
-    expect.toSatisfy(size => size > 30_000 && size <= 300_000),
-  ])
+  const scan = sharp({ create: { width: 1600, height: 1200, channels: 3, background: 'red', noise } })
+  const space = spaceWith({ 'photo.jpg': await scan.jpeg().toBuffer() })
+  const write = (path: string, args: object) => space.run('write_file', { path, ...args })
+  const content = `<style>@page { size: A5 landscape } @page high { size: A4 }</style>
+    <img src="photo.jpg" width=400><p style="page: high">End</p><img src="photo.jpg" width=400>`
+  await write('photo.pdf', { content })
+  await write('end.pdf', { content: '<p>End' })
+  const { file, max_kb, keepsText } = row
+  await write('heavy.pdf', { file })
+  const { text } = await write('light.pdf', { file, max_kb })
+  const [before, after] = await Promise.all(
+    ['heavy.pdf', 'light.pdf'].map(async name => {
+      const pdf = await PDFDocument.load(readFileSync(space.path(name)))
+      return pdf.getPages().map(page => page.getSize())
+    }),
+  )
+  expect(after, text).toEqual(before)
+  expect(statSync(space.path('heavy.pdf')).size).toBeGreaterThan(max_kb * 1000)
+  expect(statSync(space.path('light.pdf')).size).toSatisfy(size => size > max_kb * 300 && size <= max_kb * 1000)
+  expect((await textOfPdf(space.path('light.pdf'))).includes('End')).toBe(keepsText)
+  expect((await write('none.pdf', { file, max_kb: 1 })).text).toContain('没法变得这么小')
 })
 
 test('formulas are pictures in a Word file, and no code', async () => {

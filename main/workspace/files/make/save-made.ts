@@ -8,6 +8,7 @@ import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { fileAt, fileInside } from '../../disk/file-at'
 import { packFiles } from '../../disk/zip-files'
 import type { ChatFile, FileToolContext } from '../../file-tool'
+import type { Printed } from '../../pages/folder-page'
 import { lighterPdf } from '../../pages/lighter-pdf'
 import { joinPdfPages } from '../../pages/pdf-pages'
 import { printFile } from '../../pages/print'
@@ -84,14 +85,26 @@ async function savePageAsPicture({ id, path, wanted, args, read, texts, context 
   return picture ? savePicture({ ...picture, ...texts }, path, context) : null
 }
 
-async function saveJoined({ id, path, wanted, read, texts, context }: Order) {
-  const pages = wanted === '.pdf' && (await joinPdfPages(id, read, context))
-  return pages ? savePrinted({ bytes: pages, missing: [], detail: texts.detail }, path, context) : null
+async function saveJoined(order: Order) {
+  const { id, wanted, read, context } = order
+  const bytes = wanted === '.pdf' && (await joinPdfPages(id, read, context))
+  return bytes ? savePages({ bytes, missing: [] }, order) : null
+}
+
+/** A PDF no heavier than it may be. */
+async function savePages(printed: Printed, { id, path, args, wanted, texts: { detail }, context }: Order) {
+  const { most } = pictureLimits(args)
+  if (wanted !== '.pdf' || printed.bytes.length <= most) return savePrinted({ ...printed, detail }, path, context)
+  const light = await lighterPdf(printed.bytes, most, context)
+  if (!light) throw new ToolInputError(translate('{0} 没法变得这么小', id))
+  const result = await savePrinted({ ...printed, bytes: light.bytes, detail }, path, context)
+  const note = ` It has ${sizeText(light.bytes.length)}.${light.note}`
+  return result.ok ? { ...result, text: result.text + note } : result
 }
 
 /** As it is, if it is what was asked for; else as what it can become. */
-async function saveOne({ id, path, wanted, args, texts, context }: Order, made: ChatFile) {
-  const { detail } = texts
+async function saveOne(order: Order, made: ChatFile) {
+  const { id, path, wanted, args, texts, context } = order
   const limits = pictureLimits(args)
   const isText = /^(?:txt|csv)$/.test(made.ext) && fileFacts(path)?.holds === 'text'
   const isNamed = wanted === endingOf(made) || isText
@@ -99,11 +112,7 @@ async function saveOne({ id, path, wanted, args, texts, context }: Order, made: 
     return saveBytes({ ...made, ...texts }, path, context)
   const picture = await fitPicture(made.bytes, wanted, limits, context)
   if (picture) return savePicture({ ...picture, ...texts }, path, context)
-  const printed = await printFile(id, made, wanted, context)
-  if (printed) return savePrinted({ ...printed, detail }, path, context)
-  const light = wanted === '.pdf' && made.ext === 'pdf' && (await lighterPdf(made.bytes, limits.most, context))
-  if (!light) return null
-  const result = await savePrinted({ bytes: light, missing: [], detail }, path, context)
-  const note = ` It has ${sizeText(light.length)}. Its pages are pictures now: their text can't be selected.`
-  return result.ok ? { ...result, text: result.text + note } : result
+  const isPdf = wanted === '.pdf' && made.ext === 'pdf'
+  const printed = isPdf ? { bytes: made.bytes, missing: [] } : await printFile(id, made, wanted, context)
+  return printed && savePages(printed, order)
 }
