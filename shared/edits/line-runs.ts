@@ -16,7 +16,7 @@ export function lineRuns(before: readonly string[], after: readonly string[]): L
 
 /** An amount or a date is one word. Chinese is written without spaces: each of its letters counts as a word, also behind a number. */
 export const wordsOf = (text: string) =>
-  text.match(/\d+(?:[-.,:/年月]\d+)+|\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{M}\p{N}])+|./gsu) ?? []
+  text.match(/\d+(?:[-.,:/年月]\d+)+日?|\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{M}\p{N}])+|./gsu) ?? []
 
 class Comparison {
   readonly runs: LineRun[] = []

@@ -50,6 +50,7 @@ export function paddingOf(element: Element): Sides {
 /** `block` holds the line. Lines under and through text are not inherited, but drawn all the same. */
 export function textLookOf(element: Element, block: Element, ground: string): TextLook {
   const style = getComputedStyle(element)
+  const language = element.closest<HTMLElement>('[lang]')?.lang
   let [lines, shade, size] = ['', ground, px(style.fontSize)]
   let raised: TextLook['raised']
   for (let at = element; ; at = at.parentElement ?? block) {
@@ -74,5 +75,6 @@ export function textLookOf(element: Element, block: Element, ground: string): Te
     spacing: px(style.letterSpacing),
     shade: shade === ground ? undefined : shade,
     raised,
+    language: language === document.documentElement.lang ? undefined : language,
   }
 }

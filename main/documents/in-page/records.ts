@@ -106,6 +106,8 @@ export interface TextLook {
   spacing: number
   shade?: string | undefined
   raised?: 'superscript' | 'subscript' | undefined
+  /** Where it isn't that of the page. */
+  language?: string | undefined
 }
 
 /** `style` is the name that style sheets have for its marks, or the mark itself in quotes. */

@@ -690,6 +690,18 @@ test('the labels of a chart may stand apart from its values, and titles may be f
   for (const data of ['A1:A3,C1:C2', 'Sheet1!A1:A3,Other!C1:C3']) expect((await make(data)).ok).toBe(false)
 })
 
+test('new columns beside a filter are in it', async () => {
+  const space = new Workspace()
+  space.context.extract = async path => xlsxText(readFileSync(path))
+  await space.run('write_file', { path: 'a.xlsx', content: 'sheet {filter}\nDay,Sum\nMon,5\nTue,6' })
+  const edit = { old_string: 'Day\tSum\nMon\t5', new_string: 'Day\tSum\tPaid\tLeft\nMon\t5\t1\t4' }
+  await space.run('edit_file', { path: 'a.xlsx', ...edit })
+  const parts = unzipSync(readFileSync(space.path('a.xlsx')))
+  const text = (name: string) => strFromU8(parts[name] ?? new Uint8Array())
+  expect(text('xl/worksheets/sheet1.xml')).toContain('<autoFilter ref="A1:D3"')
+  expect(text('xl/workbook.xml')).toMatch(/_FilterDatabase[^<]*\$D\$3/)
+})
+
 test('what is added behind an empty row looks like nothing above it', async () => {
   const space = new Workspace()
   space.context.extract = async path => xlsxText(readFileSync(path))

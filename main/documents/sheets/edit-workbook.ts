@@ -7,6 +7,7 @@ import type { OfficePackage } from '../../shell/disk/office-package'
 import { addPictures } from './arrange/add-pictures'
 import { holds } from './arrange/areas'
 import { arrange } from './arrange/arrange'
+import { growFilter } from './arrange/arrange-page'
 import { colorRules, dropColorRule } from './arrange/color-rules'
 import { notesOn } from './arrange/conditions'
 import { fillValues } from './arrange/fill-values'
@@ -141,6 +142,7 @@ export class WorkbookText {
         for (const cell of cells ?? []) changed.add(cell)
         if (cells) {
           isChanged = true
+          growFilter(sheet, cells, book)
           await renewPivots(book)
         }
       }

@@ -229,7 +229,7 @@ test('the same HTML becomes a Word file that Word takes, with its styles, lists,
     <ol start="3"><li>First<ul><li>Inner</li></ul></li><li>Second</li></ol>
     <div class="row"><span>Clerk</span><span>2020</span></div>
     <div class="row"><div><p>Left</p><p>Lower</p></div><div>Right</div></div>
-    <table border><tr><th rowspan="2">Tall<th>B<tr><td>C</table><hr>
+    <table border><tr><th rowspan="2">Tall<th>B<tr><td lang="fr-CA">C</table><hr>
     <img src="a.png" style="border-radius: 50%"><p style="break-before: page">حسنا <img src="a.png"></p>`
   const made = await space.run('write_file', { path: 'a.docx', content: html })
   expect((await validateFile(space.path('a.docx'))).errors).toEqual([])
@@ -245,6 +245,7 @@ test('the same HTML becomes a Word file that Word takes, with its styles, lists,
   const xml = strFromU8(parts['word/document.xml'] ?? new Uint8Array())
   expect(xml).toMatch(/w:pgSz w:w="8391" w:h="11906".*w:left="11[34]\d"/)
   expect(xml.match(/<w:pageBreakBefore/g)).toHaveLength(1)
+  expect(xml).toMatch(/<w:lang w:val="fr-CA"\/><\/w:rPr><w:t[^<>]*>C</)
   expect(Object.keys(parts).filter(name => name.includes('media'))).toHaveLength(2)
   // What all headings have is in their style, and not in each of them.
   expect(strFromU8(parts['word/styles.xml'] ?? new Uint8Array())).toMatch(/"heading 1".*"008080"/)

@@ -57,7 +57,12 @@ export class Looks {
       if (own.length === 0 && name !== 'Normal') return []
       const texts = (own.length > 0 ? own : paragraphs).flatMap(({ runs }) => runs)
       const paragraph = usual(own.map(one => [{ ...this.paragraphLook(one), ...ofOneOnly }, lettersIn(one)]))
-      return [[name, { paragraph, text: usual(texts.map(run => [{ ...textLook(run), rtl: '' }, run.text.length])) }]]
+      return [
+        [
+          name,
+          { paragraph, text: usual(texts.map(run => [{ ...textLook(run), rtl: '', lang: '' }, run.text.length])) },
+        ],
+      ]
     })
     this.styles = new Map(styles)
   }
@@ -207,7 +212,7 @@ function lettersFree({ indent, runs: [first] }: Paragraph): number {
 const lettersIn = ({ runs }: Paragraph) => runs.reduce((sum, { text }) => sum + text.length, 0)
 
 function textLook({ text, look }: Run): Look {
-  const { fonts, size, color, bold, italic, underline, strike, capitals, spacing, shade, raised } = look
+  const { fonts, size, color, bold, italic, underline, strike, capitals, spacing, shade, raised, language } = look
   const { latin, ea } = fontsOf(fonts)
   const hint = hasChinese(text) && 'eastAsia' // else its quotation marks are Latin ones
   const flag = (name: string, isOn: boolean) => el(`w:${name}`, { 'w:val': isOn ? 1 : 0 })
@@ -225,6 +230,7 @@ function textLook({ text, look }: Run): Look {
     shd: shade ? shading(shade) : '',
     vertAlign: raised ? el('w:vertAlign', { 'w:val': raised }) : '',
     rtl: /[\u0590-\u08ff]/.test(text) ? '<w:rtl/>' : '',
+    lang: language ? el('w:lang', { [/^(?:zh|ja|ko)/i.test(language) ? 'w:eastAsia' : 'w:val']: language }) : '',
   }
 }
 

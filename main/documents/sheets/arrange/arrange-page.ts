@@ -3,7 +3,7 @@ import { areaOf, columnName, columnOf } from '../../../../shared/sheets/formula'
 import { cellsText } from '../../../../shared/sheets/references'
 import { lastFiltered, titlesOf } from '../rows/lists'
 import type { SheetPage } from '../rules'
-import { isNumberCell, isTextCell, type Row, type SheetXml } from '../sheet-xml'
+import { type Cell, isNumberCell, isTextCell, type Row, type SheetXml } from '../sheet-xml'
 import type { Sheet, WorkbookFile } from '../workbook-file'
 import { meets } from './areas'
 
@@ -69,6 +69,20 @@ function addFilter(wanted: string, sheet: Sheet, book: WorkbookFile): void {
   if (book.tables.some(table => table.sheet === name && meets(table.area, area))) return
   const range = cellsText(area)
   if (!xml.element('autoFilter')?.includes(`"${range}"`)) xml.put('autoFilter', el('autoFilter', { ref: range }))
+  book.setOwnName('_xlnm._FilterDatabase', name, range, 1)
+}
+
+/** New titles right beside those of a filter belong to them. */
+export function growFilter({ xml, name }: Sheet, written: ReadonlySet<Cell>, book: WorkbookFile): void {
+  const filter = xml.element('autoFilter') ?? ''
+  const [, ref] = /\sref="([^"]*)"/.exec(filter) ?? []
+  if (!ref) return
+  const area = areaOf(ref)
+  const titles = xml.findRow(area.top + 1)?.cells.filter(cell => cell.inner && written.has(cell)) ?? []
+  while (titles.some(({ column }) => column === area.right + 1)) area.right++
+  const range = cellsText(area)
+  if (range === ref) return
+  xml.put('autoFilter', filter.replace(ref, range))
   book.setOwnName('_xlnm._FilterDatabase', name, range, 1)
 }
 
