@@ -22,6 +22,7 @@ export interface PagePlace {
   letters: number
   /** Only in one line. */
   isLine?: true
+  hasDetails?: true
   /** In points of our page. */
   box: Box
   /** A line at the foot, which may stay empty. */

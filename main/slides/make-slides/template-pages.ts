@@ -23,11 +23,11 @@ const howToFill = `  Its own pages, which look best for all that they fit: {layo
 const lineFor = ({ name, places }: TemplatePage) =>
   `  - ${JSON.stringify(name)}: ${places.map(told).join(' · ') || 'nothing but its picture'}`
 
-function told({ kind, says, letters, isLine, box, isFoot }: PagePlace): string {
+function told({ kind, says, letters, isLine, hasDetails, box, isFoot }: PagePlace): string {
   if (kind === 'picture' || kind === 'chart' || kind === 'table')
     return `${kind} (${Math.round(box.w)} × ${Math.round(box.h)} px)`
   const words = says ? ` ${JSON.stringify(ellipsize(oneLine(says), 40))}` : isLine ? ' of one line' : ''
-  return `${isFoot ? 'foot' : kind}${words} (${letters})`
+  return `${isFoot ? 'foot' : kind}${words} (${letters})${hasDetails && kind === 'text' ? ' as [{text: heading, sub: [details]}]' : ''}`
 }
 
 type LookSources = Pick<SlidesContext, 'window' | 'templates' | 'attachments' | 'look'>

@@ -227,3 +227,15 @@ test("in a template each slide goes into the frame for its role, and into that f
     undefined,
   ])
 })
+
+test("the words on a company's page are no larger than its small title, but for what the slide shows large", () => {
+  const [title, body] = [16, 24].map((size, i) => ({ x: 100, y: 20 + 100 * i, w: 700, h: 60 + 300 * i, size }))
+  const content: TemplateFrame = { part: 'page', name: 'page', role: 'content', title, body, under: [] }
+  const agenda: SlideSpec = { layout: 'agenda', title: 'Today', items: ['Owls', 'Bats'] }
+  const sides = { leftTitle: 'Night', left: { bullets: ['Owls'] }, rightTitle: 'Day', right: { text: 'Larks' } }
+  const columns: SlideSpec = { layout: 'two-column', title: 'Birds', ...sides }
+  const metrics: SlideSpec = { layout: 'metrics', title: 'Birds', metrics: [{ value: '7', label: 'owls' }] }
+  const { slides } = lay([agenda, columns, metrics], {}, { style: {}, fonts: { head: {}, body: {} }, content })
+  const largest = slides.map(({ els }) => Math.max(...els.map(one => (one.t === 'text' ? one.size : 0))))
+  expect(largest).toEqual([16, 16, 60])
+})

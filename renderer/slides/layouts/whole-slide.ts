@@ -12,13 +12,14 @@ import { inOutline } from './pieces/outline'
 import { layers } from './pieces/shapes'
 import { slideTitle } from './pieces/slide-title'
 import { texFaults } from './pieces/tex-faults'
+import { spaced, titleSize } from './pieces/text'
 import { typeset } from './pieces/typeset'
 
 /** What its layout places, with all that stands around that: the ground, the footer and the number. */
 export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
   const { frame, theme } = context
   const { els: placed, bare } = placedOrEmpty(slide, context)
-  const els = [...placed, ...deckTitle(deck, slide, context)]
+  const els = [...(frame ? underItsTitle(slide, placed) : placed), ...deckTitle(deck, slide, context)]
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const footer = bare ? [] : footerElements(deck, number, context)
@@ -32,6 +33,13 @@ export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, con
     part,
     ...(frame?.copy && { copy: frame.copy.id }),
   }
+}
+
+/** A company's titles may be small: other words are no larger, unless they are what the slide shows. */
+function underItsTitle({ layout }: SlideSpec, els: SlideElement[]): SlideElement[] {
+  const isLarge = ['title', 'section', 'statement', 'quote', 'end', 'metrics', 'canvas', 'html'].includes(layout)
+  const size = isLarge ? Infinity : titleSize(els.filter(({ name }) => name === 'Title'))
+  return els.map(one => (one.t === 'text' && one.size > size ? { ...one, ...spaced(size, one.line / one.size) } : one))
 }
 
 /** Where a company's page has a place for a title, an empty one would look forgotten. */

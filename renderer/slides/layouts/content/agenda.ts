@@ -33,7 +33,7 @@ export const layoutAgenda: Layout<'agenda'> = ({ items, ...slide }, context) => 
     const ruled = (i + 1) % rows > 0 && ![items.length - 1, current, current - 1].includes(i)
     return [
       i === current && rect({ x: x - 14, y: y + 6, w: w + 28, h: h - 12 }, theme.surface, { radius: 10 }),
-      textAt('Number', number, x, y + (h - 38) / 2, active ? theme.accent : theme.muted),
+      textAt('Number', { ...number, valign: 'middle' }, x, y + (h - 38) / 2, active ? theme.accent : theme.muted),
       // Should it need fewer lines in another typeface, it still stands beside its number.
       textAt('Item', { ...block, h: h - 12, valign: 'middle' }, x + 72, y + 6, active ? theme.text : theme.muted),
       ruled && rect({ x, y: y + h - 0.5, w, h: 1 }, theme.line),

@@ -5,7 +5,7 @@ import { fill } from '../pieces/fit'
 import { columnsIn, tallest, topIn } from '../pieces/geometry'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { bulletParas, heading, spaced, textAt } from '../pieces/text'
+import { bulletParas, heading, spaced, textAt, titleSize } from '../pieces/text'
 
 const pad = 22
 /** From a column's top to its points, without the heading itself. */
@@ -42,7 +42,7 @@ export function headedColumns(
   const headingOf = ({ heading = '', good }: (typeof columns)[number]) =>
     good && isTold && /^[^✓✔✅☑]/u.test(heading) ? `✓ ${heading}` : heading
   const [{ measured, headH, pointsH }, fits] = fill({
-    sizes: { from: Math.min(22, context.contentFrame.size ?? 19), to: 12 },
+    sizes: { from: Math.min(22, context.contentFrame.size ?? 19, titleSize(title)), to: 12 },
     title,
     measure(size) {
       const headSize = size < 16 ? Math.min(17, size + 6) : Math.max(19, size + 1)

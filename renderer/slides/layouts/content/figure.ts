@@ -4,7 +4,7 @@ import { bottomOf, rightOf, topIn, withGap } from '../pieces/geometry'
 import { captionBlock, isLong, pickMedia, placeMedia } from '../pieces/media'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { textAt } from '../pieces/text'
+import { textAt, titleSize } from '../pieces/text'
 
 export const layoutFigure: Layout<'figure'> = ({ bullets, ...slide }, context) => {
   const [title, room] = underTitle(slide.title, 22, context)
@@ -31,7 +31,7 @@ export const layoutFigure: Layout<'figure'> = ({ bullets, ...slide }, context) =
     context,
     bullets,
     { w: rightOf(room) - x, h: room.h - used },
-    { from: Math.min(22, context.contentFrame.size ?? 18), to: 12 },
+    { from: Math.min(22, context.contentFrame.size ?? 18, titleSize(title)), to: 12 },
   )
   if (!fits) context.warn('too much text beside the figure')
   const y = above ? room.y + used : topIn(room, notes.h + 20)

@@ -4,6 +4,7 @@ import { captionBlock } from '../pieces/media'
 import { layers } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable, withHigherRows } from '../pieces/table-size'
+import { titleSize } from '../pieces/text'
 
 export const layoutTable: Layout<'table'> = (slide, context) => {
   const [title, { x, w, ...room }] = underTitle(slide.title, 24, context)
@@ -12,7 +13,7 @@ export const layoutTable: Layout<'table'> = (slide, context) => {
   const caption = captionBlock(slide.caption, w, context)
   const most = room.y + room.h - y - withGap(14, caption)
   const { size = 18 } = context.contentFrame
-  const start = sizeByRows(slide, [Math.min(22, size), 16.5, 15])
+  const start = sizeByRows(slide, [Math.min(22, size, titleSize(title)), 16.5, 15])
   // Few rows have room for a second line.
   const flat = slide.rows.length < 6 ? 0.9 * start : Math.min(14, 0.8 * start)
   const sizes = { start, flat: Math.max(12, flat), least: 10 }

@@ -8,7 +8,7 @@ import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers, line, movedDown, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
-import { apart, given, heading, paragraph, spaced, type TextBlock, textAt } from '../pieces/text'
+import { apart, given, heading, paragraph, spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 
 const gap = 40
 
@@ -17,7 +17,6 @@ const panelPad = 24
 
 export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
   const { theme } = context
-  const { size } = context.contentFrame
   const [title, room] = underTitle(slide.title, 24, context)
   const share = !slide.left.table === !slide.right.table ? 0.5 : slide.left.table ? 0.58 : 0.42
   const leftW = (room.w - gap) * share
@@ -48,10 +47,10 @@ export const layoutTwoColumn: Layout<'two-column'> = (slide, context) => {
     )
     return layIn(context, inset, Math.min(largest, ...sizes))
   }
-  const { y, columns, h } = fitted(0, Math.min(22, size ?? 19))
+  const { y, columns, h } = fitted(0, Math.min(22, context.contentFrame.size ?? 19, titleSize(title)))
   const areWords = sides.every(({ content }) => content.bullets || content.text)
   if (areWords && h < 0.6 * room.h) {
-    const brief = fitted(panelPad, 22)
+    const brief = fitted(panelPad, Math.min(22, titleSize(title)))
     const panelH = Math.min(room.h, Math.max(0.6 * room.h, brief.y - room.y + brief.h + panelPad))
     const down = 0.3 * (room.h - panelH)
     const [left, right] = brief.columns.map(({ head, els }, i) => {

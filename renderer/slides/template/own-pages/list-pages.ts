@@ -10,10 +10,12 @@ import { frameBox, mappingAround } from '../drawing/placement'
 import { linesIn } from '../drawing/text'
 import { isAtFoot, isOfTalk } from '../example-slide'
 import { layoutsOf } from '../layouts'
-import { attribute, child, descendants, placeholderMark, placeholderOf } from '../nodes'
+import { attribute, child, children, descendants, placeholderMark, placeholderOf } from '../nodes'
 import { wordBox } from '../word-box'
 import { inheritanceOf } from './inherited'
 import { isDiagram, type OpenPage, openPage, shapesIn } from './page-tree'
+import { lookOfRun } from './words'
+import { hasWords, levelOf } from './write-lines'
 
 /** What new slides can be made of: the slides that people have drawn, and the layouts on which they only write. */
 export function listPages(template: TemplateParts): TemplatePage[] {
@@ -112,6 +114,9 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
   const { size = 18 } = words
   const isFoot = !mark && isAtFoot(words, page.context.page)
   if (isFoot && /^\d+$/.test(says)) return undefined
+  const isDeep = !page.isEmpty && new Set(children(child(shape, 'txBody'), 'p').filter(hasWords).map(levelOf)).size > 1
+  const isHeaded =
+    isDeep && !lookOfRun(descendants(shape, 'r')[0] as Element, inheritanceOf(shape, page), page.context).mark
   const isTitle = titleTypes.includes(mark?.type ?? '')
   // What a program writes on layouts tells only how to write there.
   const isPrompt = page.isEmpty && !!mark && attribute(placeholderMark(shape), 'hasCustomPrompt') !== '1'
@@ -124,6 +129,7 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
     isTitle,
     ...(isFoot && { isFoot }),
     ...(words.h < 2.4 * size && { isLine: true }),
+    ...(isHeaded && { hasDetails: true }),
   }
 }
 

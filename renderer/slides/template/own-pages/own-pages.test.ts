@@ -74,6 +74,19 @@ test('a large number or letter beside the words is no title', () => {
   expect(['3', 'Q', 'Owls'].map(titleBeside)).toEqual(['Owls at night', 'Owls at night', 'Owls'])
 })
 
+test('a text of headings with details below them is told from a list of points', () => {
+  const hasDetails = (mark: string, level: number) => {
+    const lines = `<a:p><a:pPr>${mark}</a:pPr><a:r><a:t>Night</a:t></a:r></a:p><a:p><a:pPr lvl="${level}"/><a:r><a:t>Owls</a:t></a:r></a:p>`
+    const text = words('', [40, 150, 800, 300]).replace(/<a:p>.*<\/a:p>/s, lines)
+    return listPages(templateWith([[words('Birds', [40, 30, 800, 50], 36), text]]))[0]?.places[1]?.hasDetails
+  }
+  expect([hasDetails('', 1), hasDetails('', 0), hasDetails('<a:buChar char="•"/>', 1)]).toEqual([
+    true,
+    undefined,
+    undefined,
+  ])
+})
+
 test('where heading and text stand in one place, the slide is no page to be filled', () => {
   const photo = picture('photo', [500, 250, 400, 250])
   const pageWith = (text: string) =>

@@ -25,8 +25,8 @@ const linesOf = (entries: readonly BulletItem[]): Line[] =>
       : [{ text: entry.text, level: 0 }, ...entry.sub.map(text => ({ text, level: 1 }))],
   )
 
-const hasWords = (paragraph: Element) => !!paragraph.textContent?.trim()
-const levelOf = (paragraph: Element) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
+export const hasWords = (paragraph: Element) => !!paragraph.textContent?.trim()
+export const levelOf = (paragraph: Element) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
 
 /**
  * Puts new words into a shape, in the looks of its old ones. Points are alike, and the lines of a text follow one by one.
