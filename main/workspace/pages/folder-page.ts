@@ -223,10 +223,17 @@ async function fileFor(
   const number = Number(pageOfPdf.exec(asked)?.[2])
   const { pdfs } = context
   const name = posix.relative(posix.dirname(decodeURIComponent(pathInAddress(page.path))), withoutPage(asked))
-  const kept = number ? pdfs?.get(name) : null
-  const found = kept ? { ...kept, ext: 'pdf' } : await partFile(withoutPage(asked), page, context)
+  const kept = pdfs?.get(name)
+  const own = kept && { bytes: kept.bytes, ext: number ? 'pdf' : extname(name).slice(1) }
+  const found = (number && own) || ((await partFile(withoutPage(asked), page, context)) ?? own)
   onRead?.(found?.bytes)
-  if (!found || !number) return found && partAnswer(found.bytes, found.ext, context)
+  if (!found) return null
+  if (!number) {
+    const answer = await partAnswer(found.bytes, found.ext, context)
+    // As it is now: whoever tidies up may take it away, though the file that shows it is changed later.
+    if (answer?.body instanceof Uint8Array) pdfs?.set(name, { bytes: answer.body, pages: [] })
+    return answer
+  }
   const { drawPdfPage, signal, browser } = context
   const file = { key: contentHashOf(found.bytes), bytes: found.bytes }
   const drawn = signal && (await drawPdfPage?.(file, number, signal))

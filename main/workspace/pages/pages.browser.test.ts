@@ -415,6 +415,15 @@ test("the user's own Word file becomes a PDF, with its letterhead, on its paper,
   expect(width / height).toBeCloseTo(210 / 148, 1)
 })
 
+test.each(['a.docx', 'a.pdf'])('a picture in %s stays when its own file is gone', async path => {
+  const space = spaceWith({ 'logo.png': await plain('red').png().toBuffer() })
+  await space.run('write_file', { path, content: '<img src="logo.png" style="width: 5cm; height: 5cm"><p>Dear Ada' })
+  rmSync(space.path('logo.png'))
+  await space.run('read_file', { path })
+  const made = await space.run('edit_file', { path, old_string: 'Ada', new_string: 'Zoë' })
+  expect([made.ok, made.text]).toEqual([true, expect.not.stringContaining('logo.png')])
+})
+
 test('an old Word file becomes one of today, which can be changed; without LibreOffice only its text does', async () => {
   const space = spaceWith({ 'old.doc': readFileSync('tests/documents/report.doc') })
   space.context.extract = async () => 'Dear <Ada>\n\nYours'

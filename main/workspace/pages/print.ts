@@ -40,7 +40,8 @@ export async function printPage(
     return { bytes, missing, note: await cutWords(drawn, bytes, context) }
   })
   if (!context.placePdfPages) return printed
-  return { ...printed, bytes: await context.placePdfPages(printed.bytes, [...pdfs.values()], context.signal) }
+  const shown = [...pdfs.values()].filter(({ pages }) => pages.length > 0)
+  return { ...printed, bytes: await context.placePdfPages(printed.bytes, shown, context.signal) }
 }
 
 /** What a model wrote to be printed, or for Word. */
@@ -79,7 +80,7 @@ export async function printAs(
     )
     return { ...made, missing: formulasAsText(page.html), page: { html, path: page.path } }
   }
-  return /^\.docx$/i.test(ending) ? wordFile(page, context) : printPage(page, context, pdfs)
+  return /^\.docx$/i.test(ending) ? wordFile(page, { ...context, pdfs }) : printPage(page, context, pdfs)
 }
 
 /** Null for what can't become such a file. `from` is an id, or the path of a file. */

@@ -15,7 +15,7 @@ import { convertOffice } from './convert-office'
 import { a4, type FolderPage, type Printed, withFolderPage } from './folder-page'
 
 /** HTML as a Word file, on the paper on which it would be printed. */
-export function wordFile(page: FolderPage, context: FileToolContext): Promise<Printed> {
+export function wordFile(page: FolderPage, context: Parameters<typeof withFolderPage>[1]): Promise<Printed> {
   return withFolderPage(page, context, async (drawn, missing, partAt) => {
     const script = await pageScript()
     const run = (call: string) => drawn.run(`(() => { ${script}\nreturn layer.${call} })()`, { isolated: true })
