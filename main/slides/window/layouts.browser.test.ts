@@ -98,6 +98,13 @@ describe('the layouts', () => {
     expect(texts('Label').map(({ nowrap }) => nowrap)).toEqual([undefined, true, true])
   })
 
+  test('keep a caption on the page that is wider than its figure', async () => {
+    const svg = '<svg viewBox="0 0 100 400"><rect width="100" height="400"/></svg>'
+    const caption = 'The first answer comes at once, as the conditions are checked apart from each other.'
+    const { els, texts } = await lay('figure', { title: 'Checks', svg, bullets: [], caption })
+    expect([texts('Caption').length, collisions(els)]).toEqual([1, []])
+  })
+
   test('never break a number, and give a long drawing the whole width', async () => {
     const metrics = many(4, { value: '$112,450,000.00', label: 'contracts' })
     const values = (await lay('metrics', { title: 'Numbers', metrics })).texts('Value')

@@ -21,8 +21,10 @@ export const layoutFigure: Layout<'figure'> = ({ bullets, ...slide }, context) =
   const inMiddle = placeMedia(media, place, context)
   // With words it begins under the title, as its caption does.
   const figure = alone ? inMiddle : { ...inMiddle, x: room.x, ...(above && { y: room.y }) }
-  const captionX = alone && caption.h < 1.5 * caption.line ? figure.x : room.x
-  const els = layers(title, figure, caption.at(captionX, bottomOf(figure) + 10))
+  const lastX = Math.max(room.x, rightOf(room) - context.m.width(caption.paras, caption))
+  const captionX = alone && caption.h < 1.5 * caption.line ? Math.min(figure.x, lastX) : room.x
+  const under = caption.at(captionX, bottomOf(figure) + 10)
+  const els = layers(title, figure, under && { ...under, w: Math.min(caption.w, rightOf(room) - captionX) })
   if (alone) return { els }
 
   const x = above ? room.x : Math.min(room.x + w, Math.max(rightOf(figure), room.x + 0.36 * room.w)) + 32
