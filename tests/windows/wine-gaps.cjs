@@ -41,8 +41,24 @@ function ownConnections(library) {
   }
 }
 
-// What is started with few variables would look for another Wine. And when much is started at once, Wine now and then
-// fails with an error that Node doesn't know, and succeeds a moment later.
+// When much is started at once, Wine now and then fails with an error that Node doesn't know, and succeeds a moment later.
+function patiently(act, prepare = () => {}) {
+  for (let triesLeft = 5; ; triesLeft--) {
+    try {
+      return act()
+    } catch (error) {
+      if (![error.code, error.info?.code].includes('UNKNOWN') || triesLeft === 0) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
+      prepare()
+    }
+  }
+}
+const os = require('node:os')
+const { userInfo } = os
+os.userInfo = options => patiently(() => userInfo(options))
+require('node:module').syncBuiltinESMExports()
+
+// What is started with few variables would look for another Wine.
 const { ChildProcess } = require('node:child_process')
 const { spawn } = ChildProcess.prototype
 ChildProcess.prototype.spawn = function (options) {
@@ -50,13 +66,8 @@ ChildProcess.prototype.spawn = function (options) {
     const known = options.envPairs?.some(pair => pair.startsWith(`${name}=`))
     if (!known) options.envPairs?.push(`${name}=${process.env[name]}`)
   }
-  for (let triesLeft = 5; ; triesLeft--) {
-    try {
-      return spawn.call(this, { ...options, envPairs: options.envPairs && [...options.envPairs] })
-    } catch (error) {
-      if (error.code !== 'UNKNOWN' || triesLeft === 0) throw error
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
-      ChildProcess.call(this) // a failed start uses up its handle
-    }
-  }
+  return patiently(
+    () => spawn.call(this, { ...options, envPairs: options.envPairs && [...options.envPairs] }),
+    () => ChildProcess.call(this), // a failed start uses up its handle
+  )
 }
