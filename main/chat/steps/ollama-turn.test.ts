@@ -39,7 +39,7 @@ test('a proxy before Ollama gets the key with all that Ollama is asked', async (
   const providers = [{ ...service, preset: 'ollama', baseURL: `${ollama.origin}/v1`, apiKey: 'open' }]
   settings.replace({ ...settings.current, providers })
   expect(textIn(await ask('#say Hello.'))).toBe('Hello.')
-  expect(new Set(ollama.requests.map(({ path, key }) => `${path} ${key}`))).toEqual(
-    new Set(['/api/show Bearer open', '/api/chat Bearer open']),
-  )
+  const { requests } = ollama // it may also be asked to let go of a model
+  expect(requests.map(({ path }) => path)).toEqual(expect.arrayContaining(['/api/show', '/api/chat']))
+  expect(new Set(requests.map(({ key }) => key))).toEqual(new Set(['Bearer open']))
 })
