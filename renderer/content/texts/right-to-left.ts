@@ -7,7 +7,3 @@ export const beginsAtRight = (line: string) => firstLetter.test(line)
 
 /** Whether a paragraph runs from the right, as browsers judge it: by its first letter. */
 export const runsFromRight = (text: string) => anyLetter.test(/\p{L}/u.exec(text)?.[0] ?? '')
-
-/** Models also put letters to copy in code blocks. Trees, tables and columns are none: they lean on what stands above. */
-export const isLetter = (code: string, language: string) =>
-  ['', 'plaintext', 'markdown'].includes(language) && !/[─│\t]|\S {2}/.test(code)
