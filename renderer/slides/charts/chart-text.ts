@@ -42,8 +42,6 @@ export interface Words {
   anchor?: 'start' | 'middle' | 'end'
   /** The page's colour, which keeps lines away from the words. */
   halo?: string
-  /** Default: those of the whole chart. */
-  fonts?: string
 }
 
 /** `y` is the baseline. */
@@ -51,33 +49,28 @@ export function chartText(
   text: string,
   x: number,
   y: number,
-  { fill, size = baseSize, weight, anchor, halo, fonts }: Words,
+  { fill, size = baseSize, weight, anchor, halo }: Words,
 ): string {
-  const look = { fill, 'font-family': fonts, 'font-size': size, 'font-weight': weight, 'text-anchor': anchor }
+  const look = { fill, 'font-size': size, 'font-weight': weight, 'text-anchor': anchor }
   const clear = halo && { stroke: halo, 'stroke-width': 5, 'stroke-linejoin': 'round', 'paint-order': 'stroke' }
   return tag('text', { x, y, ...look, ...clear }, escapeHtml(text))
 }
 
 let ruler: OffscreenCanvasRenderingContext2D | null | undefined
 
-export function chartTextWidth(text: string, fonts: string, size = baseSize, weight = 400): number {
+export function chartTextWidth(text: string, fonts: string, weight = 400): number {
   ruler ??= globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d')
-  if (!ruler) return text.length * size * 0.6
-  ruler.font = `${weight} ${size}px ${fonts}`
+  if (!ruler) return text.length * baseSize * 0.6
+  ruler.font = `${weight} ${baseSize}px ${fonts}`
   return ruler.measureText(text).width
 }
 
-export function widestOf(texts: string[], fonts: string, size?: number, weight?: number): number {
-  return Math.max(0, ...texts.map(text => chartTextWidth(text, fonts, size, weight)))
+export function widestOf(texts: string[], fonts: string, weight?: number): number {
+  return Math.max(0, ...texts.map(text => chartTextWidth(text, fonts, weight)))
 }
 
-export function fitWithEllipsis(
-  text: string,
-  room: number,
-  fonts: string,
-  { size, weight }: Pick<Words, 'size' | 'weight'> = {},
-): string {
-  const fits = (candidate: string) => chartTextWidth(candidate, fonts, size, weight) <= room + 0.01 // the room may be made for this very text
+export function fitWithEllipsis(text: string, room: number, fonts: string, weight?: number): string {
+  const fits = (candidate: string) => chartTextWidth(candidate, fonts, weight) <= room + 0.01 // the room may be made for this very text
   if (fits(text)) return text
   const letters = [...text]
   while (letters.length > 1 && !fits(`${letters.join('')}…`)) letters.pop()
@@ -94,10 +87,8 @@ export function inTwo(label: string, fonts: string): string[] {
   return ways[widths.indexOf(Math.min(...widths))] ?? [label]
 }
 
-type CountedChart = Pick<DrawnChart, 'lang' | 'series'>
-
 /** Beside "6.4" stands "9.0": all values have as many decimals as four digits of the smallest need. */
-export function formatChartNumber(value: number, chart: CountedChart): string {
+export function formatChartNumber(value: number, chart: DrawnChart): string {
   const inFourDigits = chart.series.flatMap(({ values }) =>
     values.map(one => one.toLocaleString('en', { maximumSignificantDigits: 4 })),
   )
@@ -106,12 +97,12 @@ export function formatChartNumber(value: number, chart: CountedChart): string {
 }
 
 /** "135K", or as the language has it. */
-export function shortChartNumber(value: number, { lang }: Pick<DrawnChart, 'lang'>): string {
+export function shortChartNumber(value: number, { lang }: DrawnChart): string {
   return value.toLocaleString(lang, { notation: 'compact', maximumSignificantDigits: 3 }).replace('-', '−')
 }
 
 /** On one axis, "8 000" stands beside "10 000". As a sign, a hyphen would be too short. */
-export function withAllDigits(value: number, { lang }: Pick<DrawnChart, 'lang'>, decimals?: number): string {
+export function withAllDigits(value: number, { lang }: DrawnChart, decimals?: number): string {
   const digits =
     decimals === undefined
       ? { maximumSignificantDigits: 12 }

@@ -14,37 +14,32 @@ import {
   widestOf,
   withUnit,
 } from './chart-text'
-import { drawLegend, legendOf, legendPitch } from './legend'
-import { topOf } from './plot'
+import { legendOf, legendPitch } from './legend'
+import { heading, topOf } from './plot'
 
 /** A ranking: label, bars and their values in a row, without axes. What they measure stands over the bars. */
 export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Size): string[] {
   const fonts = theme.body.css
   const { labels, series, highlight, axis = '' } = chart
-  const values = series.flatMap(one => labels.map((_, i) => one.values[i] ?? 0))
+  const values = series.flatMap(one => one.values)
   const written = (value: number) => withUnit(formatChartNumber(value, chart), chart)
   const legend = legendOf(chart, theme, w)
-  // The unit stands at the values.
-  const topBeside = (left: number) =>
-    axis ? topOf({ ...chart, unit: undefined }, theme, w - left, legend) : 10 + legend.length * legendPitch
-  const rowBelow = (top: number) => (h - top) / Math.max(1, labels.length)
+  const topBeside = (left: number) => (axis ? topOf(chart, theme, w - left, legend) : 10 + legend.length * legendPitch)
+  const rowBelow = (top: number) => (h - top) / labels.length
   const most = 0.36 * w
   const hasTwoLines = rowBelow(topBeside(most)) >= 2.2 * linePitch
   const names = labels.map(text => {
     const words = labelWords(text === highlight, theme)
-    const isTooLong = chartTextWidth(text, fonts, baseSize, words.weight) > most - 13.9
+    const isTooLong = chartTextWidth(text, fonts, words.weight) > most - 13.9
     return { lines: isTooLong && hasTwoLines ? inTwo(text, fonts) : [text], words }
   })
-  const widths = names.map(({ lines, words }) => widestOf(lines, fonts, baseSize, words.weight))
+  const widths = names.map(({ lines, words }) => widestOf(lines, fonts, words.weight))
   const left = Math.min(most, Math.max(...widths, 30) + 14)
   const top = topBeside(left)
-  const valueRoom = Math.max(widestOf(values.map(written), fonts, baseSize, 600), 20) + 10
+  const valueRoom = Math.max(widestOf(values.map(written), fonts, 600), 20) + 10
   const { hasBoth, scale, start } = scaleFor(values, w - left, valueRoom)
   const zero = left + start
-  const overBars = Math.min(left, w - chartTextWidth(axis, fonts))
-  const titleX = Math.max(0, overBars)
-  const title =
-    axis && chartText(fitWithEllipsis(axis, w, fonts), titleX, top - (top > 30 ? 10 : 12), { fill: theme.text })
+  const titleX = Math.max(0, Math.min(left, w - chartTextWidth(axis, fonts)))
   const row = rowBelow(top)
   const { pitch, height } = thickness(chart, row)
   const size = Math.min(baseSize, Math.max(9, pitch))
@@ -53,39 +48,27 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
     const middle = top + (i + 0.5) * row
     const name = lines.map((line, k) => {
       const baseline = middle + 0.35 * baseSize + (k - (lines.length - 1) / 2) * linePitch
-      return chartText(fitWithEllipsis(line, left - 14, fonts, words), left - 10, baseline, {
-        ...words,
-        anchor: 'end',
-      })
+      const text = fitWithEllipsis(line, left - 14, fonts, words.weight)
+      return chartText(text, left - 10, baseline, { ...words, anchor: 'end' })
     })
     const bars = series.flatMap(({ values }, s) => {
       const value = values[i] ?? 0
       const y = middle + (s + 0.5 - series.length / 2) * pitch
       const width = value === 0 ? 0 : Math.max(1, Math.abs(value) * scale)
       const isLoss = hasBoth && value < 0
+      const place = { x: isLoss ? zero - width : zero, y: y - height / 2, width, height }
       const fill = seriesColor(chart, theme, s, labels[i])
+      const look = { fill: theme.text, weight: 600, size, anchor: isLoss ? 'end' : undefined } as const
       return [
-        tag('rect', {
-          x: isLoss ? zero - width : zero,
-          y: y - height / 2,
-          width,
-          height,
-          rx: Math.min(3, height / 3),
-          fill,
-        }),
-        chartText(written(value), isLoss ? zero - width - 6 : zero + width + 6, y + 0.35 * size, {
-          fill: theme.text,
-          weight: 600,
-          size,
-          anchor: isLoss ? 'end' : undefined,
-        }),
+        tag('rect', { ...place, rx: Math.min(3, height / 3), fill }),
+        chartText(written(value), isLoss ? zero - width - 6 : zero + width + 6, y + 0.35 * size, look),
       ]
     })
     return [...name, ...bars]
   })
   const look = { stroke: theme.muted, 'stroke-width': 1.2 }
   const line = hasBoth ? [tag('line', { x1: zero, y1: top, x2: zero, y2: h, ...look })] : []
-  return [...drawLegend(legend, chart, theme, w), title, ...rows, ...line]
+  return [...heading(chart, theme, w, legend, titleX, top), ...rows, ...line]
 }
 
 /** Of its bars, and from one of a label's to the next. */

@@ -23,8 +23,6 @@ import { niceTicks } from './ticks'
 /** Where the values of a bar or line chart go. Its box is the area inside the axes. */
 export interface Plot extends Box {
   chart: DrawnChart
-  /** Of the whole picture. */
-  height: number
   theme: DeckTheme
   /** The width of the whole picture. */
   width: number
@@ -58,39 +56,23 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const rounded = niceTicks(least, most, isOnZero, values.every(Number.isInteger))
   // No share is over 100 %.
   const ticks = chart.unit?.trim() === '%' && most <= 100 ? rounded.filter(tick => tick <= 100) : rounded
-  const count = Math.max(1, chart.labels.length)
+  const count = chart.labels.length
   const written = numbersAt(chart, size.w / count, theme)
   const labels = ticks.map(tick => tickLabel(tick, chart))
   const x = written ? 0 : Math.max(widestOf(labels, theme.body.css), 16) + 12
   const y = topOf(chart, theme, size.w - x, legend)
   const last = lastNumber(chart)
-  const lastRoom = last ? besideLast + chartTextWidth(last, theme.body.css, baseSize, 700) : 0
+  const lastRoom = last ? besideLast + chartTextWidth(last, theme.body.css, 700) : 0
   // Half a slot lies behind the last point, too.
   const w = size.w - x - (written ? 0 : 6)
   const slot = Math.min(w / count, (w - lastRoom) / (count - 0.5))
   const names = namesUnder(chart, slot, theme)
-  const h = size.h - y - 30 - (Math.max(1, ...names.map(lines => lines.length)) - 1) * linePitch
+  const h = size.h - y - 30 - (Math.max(...names.map(lines => lines.length)) - 1) * linePitch
   const [lowest = 0, highest = 1] = written ? [Math.min(0, least), Math.max(0, most)] : [ticks[0], ticks.at(-1)]
   // The numbers at the ends of the longest bars need room, too.
   const [above, below] = [most > 0, least < 0].map(isThere => (written && isThere ? numberRoom : 0)) as [number, number]
   const yOf = (value: number) => y + h - below - ((value - lowest) / (highest - lowest || 1)) * (h - above - below)
-  return {
-    chart,
-    theme,
-    width: size.w,
-    height: size.h,
-    legend,
-    x,
-    y,
-    w,
-    h,
-    ticks,
-    slot,
-    names,
-    last,
-    written,
-    yOf,
-  }
+  return { chart, theme, width: size.w, legend, x, y, w, h, ticks, slot, names, last, written, yOf }
 }
 
 /** None for a line that ends about where it began: what it tells happened in between. */
@@ -113,30 +95,31 @@ function numbersAt(chart: DrawnChart, slot: number, theme: DeckTheme): Plot['wri
   const values = series.flatMap(series => series.values)
   return [formatChartNumber, shortChartNumber]
     .map(format => (value: number) => withShortUnit(format(value, chart), chart))
-    .find(write => widestOf(values.map(write), theme.body.css, baseSize, 600) <= room)
+    .find(write => widestOf(values.map(write), theme.body.css, 600) <= room)
 }
 
 /**
  * A short unit stands behind every number, a long one once, in the title of the axis, as do "$m" and "万元": nobody
  * writes "6$m".
  */
-export function shortUnit({ unit = '' }: Pick<ChartSpec, 'unit'>): string {
+function shortUnit({ unit = '' }: ChartSpec): string {
   return unit.length <= 2 && !/^(\p{Sc}.|\p{Script=Han}{2})/u.test(unit) ? unit : ''
 }
 
 /** What stands in the title of the axis, which a ranking lacks. */
-export const unitOfAxis = (chart: ChartSpec) => (chart.type === 'hbar' || shortUnit(chart) ? '' : (chart.unit ?? ''))
+const unitOfAxis = (chart: ChartSpec) => (chart.type === 'hbar' || shortUnit(chart) ? '' : (chart.unit ?? ''))
 
 /** All of the chart but the values themselves. */
 export function axes(plot: Plot): string[] {
   const { chart, theme, width, legend, x, y } = plot
+  return [...heading(chart, theme, width, legend, x, y), ...grid(plot), ...categories(plot)]
+}
+
+/** The legend and what the values are, from `x` on, over all that begins at `y`. */
+export function heading(chart: ChartSpec, theme: DeckTheme, width: number, legend: Legend, x: number, y: number) {
   const title = fitWithEllipsis(axisTitle(chart), width - x, theme.body.css)
-  return [
-    ...drawLegend(legend, chart, theme, width),
-    title && chartText(title, x, y - (y > 30 ? 10 : 12), { fill: theme.text }),
-    ...grid(plot),
-    ...categories(plot),
-  ]
+  const words = title && chartText(title, x, y - (y > 30 ? 10 : 12), { fill: theme.text })
+  return [...drawLegend(legend, chart, theme, width), words]
 }
 
 /** Title and legend share a line of that width when they can. */
@@ -162,15 +145,9 @@ function grid({ chart, theme, ticks, written, x, w, yOf }: Plot): string[] {
   return (written ? [0] : ticks).flatMap((tick, i) => {
     const y = yOf(tick)
     const isBase = tick === 0 || (chart.type === 'line' && i === 0)
+    const look = { stroke: isBase ? theme.muted : theme.line, 'stroke-width': isBase ? 1.2 : 1 }
     return [
-      tag('line', {
-        x1: x,
-        y1: y,
-        x2: x + w,
-        y2: y,
-        stroke: isBase ? theme.muted : theme.line,
-        'stroke-width': isBase ? 1.2 : 1,
-      }),
+      tag('line', { x1: x, y1: y, x2: x + w, y2: y, ...look }),
       written ? '' : chartText(tickLabel(tick, chart), x - 8, y + 0.33 * baseSize, { fill: theme.text, anchor: 'end' }),
     ]
   })
@@ -184,7 +161,7 @@ function categories({ chart, theme, width, x, y, h, slot, names }: Plot): string
     if (i % every !== 0) return []
     const words = wordsOfName(i, chart, theme)
     return lines.map((line, row) => {
-      const text = fitWithEllipsis(line, 0.94 * every * slot, fonts, words)
+      const text = fitWithEllipsis(line, 0.94 * every * slot, fonts, words.weight)
       // The last one may be wider than its own slot, but not leave the picture.
       const middle = Math.min(x + (i + 0.5) * slot, width - chartTextWidth(text, fonts) / 2)
       return chartText(text, middle, y + h + 20 + row * linePitch, { ...words, anchor: 'middle' })
@@ -203,8 +180,8 @@ function namesUnder(chart: DrawnChart, slot: number, theme: DeckTheme): string[]
 
 /** Names that are picked out are in bold letters, and wider. */
 function widestName(names: string[][], chart: DrawnChart, theme: DeckTheme): number {
-  const widths = names.map((lines, i) => widestOf(lines, theme.body.css, baseSize, wordsOfName(i, chart, theme).weight))
-  return Math.max(0, ...widths)
+  const widths = names.map((lines, i) => widestOf(lines, theme.body.css, wordsOfName(i, chart, theme).weight))
+  return Math.max(...widths)
 }
 
 const wordsOfName = (i: number, chart: DrawnChart, theme: DeckTheme) =>

@@ -11,23 +11,15 @@ export function bars({ chart, theme, x: left, slot, written, yOf }: Plot): strin
   const group = slot * groupShare(chart)
   const share = group / count
   const width = 0.88 * share
-  const kind = highlighted(chart)
+  const isSeries = highlighted(chart) === 'series'
   const drawn = chart.series.flatMap(({ name, values }, s) =>
     values.map((value, i) => {
-      const isOfOne = chart.series.length === 1 && chart.labels[i] === chart.highlight
-      const isPicked = kind === 'series' ? name === chart.highlight : !!kind && isOfOne
+      const isPicked = chart.highlight === (isSeries ? name : count === 1 && chart.labels[i])
       const x = left + i * slot + (slot - group) / 2 + (s + 0.06) * share
       const y = Math.min(yOf(0), yOf(value))
       const height = value === 0 ? 0 : Math.max(1, Math.abs(yOf(value) - yOf(0)))
       const fill = seriesColor(chart, theme, s, chart.labels[i])
-      const bar = tag('rect', {
-        x,
-        y,
-        width,
-        height,
-        rx: Math.min(3, 0.18 * share),
-        fill,
-      })
+      const bar = tag('rect', { x, y, width, height, rx: Math.min(3, 0.18 * share), fill })
       const words = labelWords(isPicked, theme, 600)
       const baseline = value >= 0 ? y - 6 : y + height + baseSize
       const look = { ...words, anchor: 'middle' } as const
@@ -66,9 +58,7 @@ function line(plot: Plot, { name, values }: ChartSpec['series'][number], index: 
   const picked = name === chart.highlight
   const stroke = seriesColor(chart, theme, index)
   const strong = picked || highlighted(chart) !== 'series'
-  const points = values.map((value, i): Point => {
-    return { cx: twoDecimals(x + (i + 0.5) * slot), cy: twoDecimals(yOf(value)) }
-  })
+  const points = values.map((value, i) => ({ cx: twoDecimals(x + (i + 0.5) * slot), cy: twoDecimals(yOf(value)) }))
   const through = points.map(({ cx, cy }) => `${cx},${cy}`).join(' ')
   const round = { 'stroke-linejoin': 'round', 'stroke-linecap': 'round' }
   const dots = points.length <= 24 && !isLimit(values) ? points : []
