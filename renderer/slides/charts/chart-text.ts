@@ -1,6 +1,7 @@
 import type { ChartSpec } from '../../../shared/slides/deck'
 import { escapeHtml } from '../../content/texts/escape-html'
 import { tag } from '../markup'
+import { pen } from '../stage/pen'
 
 export const baseSize = 12
 
@@ -56,13 +57,10 @@ export function chartText(
   return tag('text', { x, y, ...look, ...clear }, escapeHtml(text))
 }
 
-let ruler: OffscreenCanvasRenderingContext2D | null | undefined
-
 export function chartTextWidth(text: string, fonts: string, weight = 400): number {
-  ruler ??= globalThis.OffscreenCanvas && new OffscreenCanvas(1, 1).getContext('2d')
-  if (!ruler) return text.length * baseSize * 0.6
-  ruler.font = `${weight} ${baseSize}px ${fonts}`
-  return ruler.measureText(text).width
+  if (!pen) return text.length * baseSize * 0.6
+  pen.font = `${weight} ${baseSize}px ${fonts}`
+  return pen.measureText(text).width
 }
 
 export function widestOf(texts: string[], fonts: string, weight?: number): number {

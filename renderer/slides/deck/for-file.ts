@@ -3,6 +3,7 @@ import { paragraphShape } from '../../../shared/slides/paragraphs'
 import { tableLine } from '../../../shared/slides/tables'
 import type { DeckTheme } from '../../../shared/slides/themes'
 import { lowered } from '../stage/lowered'
+import { facesOf } from '../stage/paragraphs'
 
 /** The slides with their own words higher by as much as PowerPoint sets them lower: it then shows them where we do. */
 export function forFile(laid: LayoutResult): LayoutResult {
@@ -19,7 +20,7 @@ export function raised<Element extends SlideElement>(element: Element, theme: De
   if (element.t === 'table')
     return { ...element, raised: lowered({ size: element.size, line: tableLine(element, theme) }, theme.body.css) }
   if (element.t !== 'text') return element
-  const up = lowered(firstLine(element, theme), element.face?.css ?? theme[element.font ?? 'body'].css)
+  const up = lowered(firstLine(element, theme), facesOf(element, theme))
   const turn = ((element.turn ?? 0) * Math.PI) / 180
   return { ...element, x: element.x + up * Math.sin(turn), y: element.y - up * Math.cos(turn) }
 }

@@ -11,28 +11,25 @@ export function drawingHtml({ kind, code, w, h }: Pick<DrawElement, 'kind' | 'co
   if (kind === 'html') {
     const style = css({ display: 'block', width: w, height: h, border: 0 })
     // Without our origin another process would draw it, at a third of the sharpness.
-    return tag('iframe', { sandbox: 'allow-same-origin', srcdoc: loadableIn(htmlFrameDocument(code, theme)), style })
+    return tag('iframe', { sandbox: 'allow-same-origin', srcdoc: framedPage(code, usualRules(theme), theme), style })
   }
   const own = svgSize(code)
   const style = css({ ...filling, 'object-fit': own && isAsWide(own, { w, h }) ? 'cover' : 'contain' })
   return code.trim() && tag('img', { src: svgDataUrl(code, theme), style })
 }
 
-/** Our style comes first, so that the page's own wins. */
-function htmlFrameDocument(html: string, theme: DeckTheme): string {
-  const page = css({
-    margin: 0,
-    width: '100%',
-    height: '100%',
-    overflow: 'hidden',
-  })
-  const words = css({
-    'font-family': theme.body.css,
-    color: theme.text,
-    '-webkit-font-smoothing': 'antialiased',
-    'text-rendering': 'geometricPrecision',
-  })
-  const base = `<style>html,body{${page}}html{${words}}:root{${deckNames(theme)}}*,::before,::after{box-sizing:border-box}</style>`
+const usualRules = ({ text, body }: DeckTheme) => `
+  html, body { width: 100%; height: 100% }
+  html { font-family: ${body.css}; color: ${text} }`
+
+/** A model's page for a frame, in the stage's language, which chooses among the fonts. */
+export function framedPage(html: string, rules: string, theme: DeckTheme): string {
+  // Our style comes first, so that the page's own wins.
+  const style = `
+    :root { ${deckNames(theme)}; -webkit-font-smoothing: antialiased; text-rendering: geometricPrecision }
+    html, body { margin: 0; overflow: hidden }
+    *, ::before, ::after { box-sizing: border-box }${rules}`
   // A second `<html>` or `<body>` further on gives its attributes to the first.
-  return `<!doctype html><html lang="${document.documentElement.lang}"><meta charset="utf-8">${base}${html}`
+  const start = `<!doctype html><html lang="${document.documentElement.lang}"><meta charset="utf-8">`
+  return loadableIn(`${start}<style>${style}</style>${html}`)
 }

@@ -53,7 +53,7 @@ function withStandIns(svg: string, theme: DeckTheme): string {
 }
 
 /** Models write SVG as loosely as it may stand in HTML; a picture has to be XML. */
-export function repairSvg(text: string): string {
+function repairSvg(text: string): string {
   const asXml = new DOMParser().parseFromString(text, 'image/svg+xml')
   if (asXml.documentElement.nodeName === 'svg' && !asXml.querySelector('parsererror')) return text
   const svg = new DOMParser().parseFromString(text, 'text/html').querySelector('svg')

@@ -1,4 +1,4 @@
-import type { FontRole, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
+import type { ParagraphMark, TextElement, TextPara, TextRun } from '../../../shared/slides/elements'
 import { hasChinese, hasKorean } from '../../../shared/slides/fonts'
 import { paragraphShape, runsText } from '../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../shared/slides/themes'
@@ -11,14 +11,14 @@ export type TextLook = Pick<
   'size' | 'line' | 'color' | 'font' | 'bold' | 'caps' | 'letter' | 'face' | 'nowrap'
 >
 
-function fontList(role: FontRole | undefined, theme: DeckTheme): string {
-  return theme[role ?? 'body'].css
-}
+/** The typefaces of words that have none of their own. */
+export const facesOf = ({ face, font = 'body' }: Pick<TextLook, 'face' | 'font'>, theme: DeckTheme) =>
+  face?.css ?? theme[font].css
 
 /** Words are measured and drawn by this one markup, so a box is as tall as what it shows. */
 export function paragraphsHtml(paras: readonly TextPara[], look: TextLook, theme: DeckTheme): string {
   const style = css({
-    'font-family': look.face?.css ?? fontList(look.font, theme),
+    'font-family': facesOf(look, theme),
     'font-weight': look.bold ? '700' : '400',
     color: look.color,
     'text-transform': look.caps === true && 'uppercase',
@@ -35,7 +35,7 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
   const { size, line, rtl, align, indent, mark } = paragraphShape(para, look, theme)
   const style = css({
     position: 'relative',
-    top: roundedUp({ size, line }, look.face?.css ?? fontList(look.font, theme)),
+    top: roundedUp({ size, line }, facesOf(look, theme)),
     direction: rtl && 'rtl',
     'letter-spacing': rtl && !!look.letter && 'normal', // the letters of a word are joined
     'padding-inline-start': indent,
@@ -45,29 +45,19 @@ function paragraphHtml(para: TextPara, look: TextLook, theme: DeckTheme): string
     'font-size': size,
     'line-height': line,
   })
-  const markStyle =
-    mark &&
-    css({
-      position: 'absolute',
-      'inset-inline-start': mark.at,
-      top: 0,
-      color: mark.color,
-      'font-family': mark.font.css,
-      'font-size': size * mark.scale,
-      'white-space': 'pre',
-    })
   const words = para.runs.some(run => run.text) ? runsHtml(para.runs, theme) : '\u200b'
+  return tag('div', { style }, mark ? markHtml(mark, size) : '', words)
+}
+
+function markHtml({ text, at, color, font, scale }: ParagraphMark, size: number): string {
+  const place = { position: 'absolute', 'inset-inline-start': at, top: 0, 'white-space': 'pre' }
+  const style = css({ ...place, color, 'font-family': font.css, 'font-size': size * scale })
   // As English: where Arial is missing, a Chinese face would set its bullet in the middle of a wide cell.
-  const markHtml = markStyle && tag('span', { lang: 'en', style: markStyle }, escapeHtml(mark.text))
-  return tag('div', { style }, markHtml ?? '', words)
+  return tag('span', { lang: 'en', style }, escapeHtml(text))
 }
 
 export function runsHtml(runs: readonly TextRun[], theme: DeckTheme): string {
   return runs.map(run => tag('span', { style: runStyle(run, theme) }, escapeHtml(run.text))).join('')
-}
-
-function decorationOf({ underline, strike }: TextRun): string | undefined {
-  return [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ') || undefined
 }
 
 function runStyle(run: TextRun, theme: DeckTheme): string {
@@ -75,9 +65,9 @@ function runStyle(run: TextRun, theme: DeckTheme): string {
   const hasWesternQuotes = /[‘’“”]/.test(run.text) && !hasChinese(run.text)
   return css({
     'font-variant-east-asian': hasWesternQuotes && 'proportional-width',
-    'font-weight': run.bold === undefined ? undefined : run.bold ? '700' : '400',
+    'font-weight': run.bold !== undefined && (run.bold ? '700' : '400'),
     'font-style': run.italic && 'italic',
-    'text-decoration': decorationOf(run),
+    'text-decoration': [run.underline && 'underline', run.strike && 'line-through'].filter(Boolean).join(' ') || false,
     color: run.color,
     'font-family': run.mono ? theme.mono.css : run.face?.css,
     'letter-spacing': run.letter,
