@@ -4,7 +4,7 @@ import { bytesToPicturePart, longPictureParts, readAttachment, type ToolRun, typ
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
-import type { DrawPdfPage, FileToolContext, FillPdfForm, FitWords, PlacePdfPages, TakePdfPages } from './file-tool'
+import type { FileToolContext, WindowHelp } from './file-tool'
 import { madeFilesOf } from './files/make/when-to-offer'
 import { lastNamed } from './plain-name'
 import { resultOf } from './tables/calculate'
@@ -16,12 +16,7 @@ export function approverOf(turn: Turn, call: Pick<ToolRun, 'approve'>): Approver
 }
 
 /** What another area does for the file tools. */
-export interface SlidesHelp {
-  drawPdfPage: DrawPdfPage
-  takePdfPages: TakePdfPages
-  placePdfPages: PlacePdfPages
-  fillPdfForm: FillPdfForm
-  fitWords: FitWords
+export interface SlidesHelp extends WindowHelp {
   /** A deck that was made in the turn's conversation. */
   deckOf(turn: Turn, id: string): Pick<DeckRecord, 'src' | 'title'> | undefined
   /** The deck as a PDF; null for an id that is none. */
@@ -68,11 +63,7 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
         file && { ...file, name: sent?.name ?? made?.name ?? deck?.title ?? earlier?.name, source: earlier?.source }
       )
     },
-    drawPdfPage: slides?.drawPdfPage,
-    takePdfPages: slides?.takePdfPages,
-    placePdfPages: slides?.placePdfPages,
-    fillPdfForm: slides?.fillPdfForm,
-    fitWords: slides?.fitWords,
+    ...slides,
     printDeck: slides && (id => slides.printDeck(turn, id)),
     browser: program,
     trash: path => platform.shell.trash(path),

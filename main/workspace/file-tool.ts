@@ -6,7 +6,7 @@ import { deniedText, type Writer } from './approve-action'
 import type { PageHost } from './pages/folder-page'
 
 /** What a file tool may use in one call. */
-export interface FileToolContext extends Writer {
+export interface FileToolContext extends Writer, Partial<WindowHelp> {
   /** Folders this turn may touch; the first is every tool's default. */
   roots: readonly string[]
   /** Folders in which writing and editing never ask: an agent's own memory. */
@@ -30,12 +30,6 @@ export interface FileToolContext extends Writer {
   seeLong?(bytes: Uint8Array): Promise<ContentPart[] | null>
   /** A file that the user sent or a tool made, by its id. */
   fileOfChat(id: string): Promise<ChatFile | null>
-  /** For scans, whose text nobody can extract. */
-  drawPdfPage?: DrawPdfPage | undefined
-  takePdfPages?: TakePdfPages | undefined
-  placePdfPages?: PlacePdfPages | undefined
-  fillPdfForm?: FillPdfForm | undefined
-  fitWords?: FitWords | undefined
   /** Shows and prints web pages. */
   browser?: PageHost
   /** A deck of the conversation as a PDF; null for an id that is none. */
@@ -51,24 +45,23 @@ export interface ChatFile {
   source?: string | undefined
 }
 
-/** `key` names the file's content. */
-export type DrawPdfPage = (
-  file: { key: string; bytes: Uint8Array },
-  page: number,
-  signal: AbortSignal,
-) => Promise<{ png: Uint8Array; pages: number }>
-
-/** They become one new PDF. */
-export type TakePdfPages = (parts: PdfPart[], signal: AbortSignal) => Promise<Uint8Array>
-
-/** Where a print shows pictures of their pages, it gets the pages themselves. */
-export type PlacePdfPages = (print: Uint8Array, pdfs: ShownPdf[], signal: AbortSignal) => Promise<Uint8Array>
-
-/** Null: the PDF is no form. */
-export type FillPdfForm = (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) => Promise<FilledForm | null>
-
-/** Words that have changed on a slide become smaller where they need it. */
-export type FitWords = (slide: ChangedSlide, signal: AbortSignal) => Promise<FittedSlide>
+/** What the slides window does with files. */
+export interface WindowHelp {
+  /** For scans, whose text nobody can extract. `key` names the file's content. */
+  drawPdfPage(
+    file: { key: string; bytes: Uint8Array },
+    page: number,
+    signal: AbortSignal,
+  ): Promise<{ png: Uint8Array; pages: number }>
+  /** They become one new PDF. */
+  takePdfPages(parts: PdfPart[], signal: AbortSignal): Promise<Uint8Array>
+  /** Where a print shows pictures of their pages, it gets the pages themselves. */
+  placePdfPages(print: Uint8Array, pdfs: ShownPdf[], signal: AbortSignal): Promise<Uint8Array>
+  /** Null: the PDF is no form. */
+  fillPdfForm(bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal): Promise<FilledForm | null>
+  /** Words that have changed on a slide become smaller where they need it. */
+  fitWords(slide: ChangedSlide, signal: AbortSignal): Promise<FittedSlide>
+}
 
 export type FileTool = (args: Record<string, unknown>, context: FileToolContext) => Promise<ToolResult>
 

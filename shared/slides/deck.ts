@@ -275,22 +275,7 @@ export interface Paper {
   note?: string
 }
 
-export const elementTypes = [
-  'box',
-  'ellipse',
-  'text',
-  'bullets',
-  'image',
-  'video',
-  'line',
-  'curve',
-  'path',
-  'equation',
-  'table',
-  'chart',
-  'drawing',
-] as const
-export type ElementType = (typeof elementTypes)[number]
+export type ElementType = keyof ElementFields
 
 /** The colours of the theme that a canvas element may name instead of "#RRGGBB". */
 export const colorRoles = ['accent', 'accent2', 'title', 'text', 'muted', 'surface', 'line', 'bg', 'onAccent'] as const
@@ -334,7 +319,7 @@ export interface ElementFields {
   /** `d`: SVG path data in points. */
   path: Stroke & { d: string; fill?: string }
   equation: WordsStyle & { latex: string; align?: Align }
-  table: TableSpec & { size?: number }
+  table: TableSpec
   chart: { chart: ChartSpec }
   /** Exactly one of the three. */
   drawing: Pick<FigureContent, DrawingKind>

@@ -225,7 +225,7 @@ export interface ShapePaint {
   stroke?: string
   /** Of the outline, 0 to 1. */
   strokeAlpha?: number
-  /** Default 1. */
+  /** Default 1, and 1.5 for a path. */
   strokeW?: number
   dash?: LineDash
   shadow?: Shadow
@@ -254,10 +254,20 @@ export interface Shadow {
   alpha: number
 }
 
+/** How a line ends. */
+export interface LineEnds {
+  /** Flat, not round. */
+  isFlat?: boolean
+  /** A head at its end, at its start. */
+  arrow?: boolean
+  arrowStart?: boolean
+  headSize?: HeadSize
+}
+
 /** PowerPoint draws the heads of arrows in three sizes. Without one, they are medium. */
 export type HeadSize = 'small' | 'large'
 
-export interface LineElement extends ElementBase {
+export interface LineElement extends ElementBase, LineEnds {
   t: 'line'
   x1: number
   y1: number
@@ -267,41 +277,19 @@ export interface LineElement extends ElementBase {
   alpha?: number
   /** How thick it is. */
   w: number
-  /** The line has flat ends, not round ones. */
-  isFlat?: boolean
   dash?: LineDash
-  /** A head at its end, at its start. */
-  arrow?: boolean
-  arrowStart?: boolean
-  headSize?: HeadSize
 }
 
 /** Lines and curves. The box is that of all their points. */
-export interface PathElement extends ElementBase, Box {
+export interface PathElement extends ElementBase, Box, ShapePaint, LineEnds {
   t: 'path'
   segs: PathSegment[]
   /** One of PowerPoint's ready-made shapes, in this box and with its handles where these shares say. */
   preset?: { name: string; box: Box; handles: Record<string, number> }
-  stroke?: string
-  strokeAlpha?: number
-  /** Default 1.5. */
-  strokeW?: number
-  fill?: string
-  alpha?: number
-  grad?: Gradient
-  shadow?: Shadow
-  dash?: LineDash
-  isFlat?: boolean
-  arrow?: boolean
-  arrowStart?: boolean
-  headSize?: HeadSize
 }
 
 /** How a line is drawn. */
-export type Pen = Pick<
-  PathElement,
-  'stroke' | 'strokeAlpha' | 'strokeW' | 'dash' | 'isFlat' | 'arrow' | 'arrowStart' | 'headSize'
->
+export type Pen = Pick<ShapePaint, 'stroke' | 'strokeAlpha' | 'strokeW' | 'dash'> & LineEnds
 
 export interface ImageElement extends ElementBase, Box, Corners {
   t: 'image'

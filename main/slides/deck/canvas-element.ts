@@ -5,7 +5,6 @@ import {
   type ElementFields,
   type ElementPlace,
   type ElementType,
-  elementTypes,
   type WordsStyle,
 } from '../../../shared/slides/deck'
 import { checkedDrawing, drawingKindIn, normalizeChart, normalizeTable } from './content'
@@ -46,7 +45,8 @@ const elementTypeAliases: Record<ElementType, string> = {
 }
 
 const typeNamed = vocabulary(elementTypeAliases)
-const typeChoices = `use ${elementTypes.slice(0, -1).join(', ')} or drawing`
+const types = Object.keys(elementTypeAliases)
+const typeChoices = `use ${types.slice(0, -1).join(', ')} or ${types.at(-1)}`
 const sizeOfPage = ({ page }: Place) => `${page.w} × ${page.h}`
 const onThePage = (place: Place) => `(points on the ${sizeOfPage(place)} page)`
 
@@ -55,11 +55,12 @@ export function normalizeCanvasElement(element: unknown, place: Place): CanvasEl
   const word = textOf(element, 24, 'type', 'kind', 'element').toLowerCase()
   const type = word ? typeNamed(word) : guessElementType(element)
   if (!type) return place.fault(`${word ? `unknown type "${word}"` : 'its type is missing'} — ${typeChoices}`)
-  const own = isStroked(type)
-    ? strokeReaders[type](element, place, word)
-    : placed(type, element, place.at(`(${type})`), word)
+  const isStroke = ['line', 'curve', 'path'].includes(type)
+  const at = isStroke ? place : place.at(`(${type})`)
+  const box = isStroke ? { x: 0, y: 0, w: 0, h: 0 } : boxOf(element, type, at)
+  const own = box && readers[type](element, at, word)
   const step = integerIn(given(element, 'step', 'click', 'appear'), 1, 30)
-  return own && (compact({ type, ...own, step }) as CanvasElement)
+  return own && (compact({ type, ...box, ...own, step }) as CanvasElement)
 }
 
 function guessElementType(element: Fields): ElementType | undefined {
@@ -80,56 +81,10 @@ function guessElementType(element: Fields): ElementType | undefined {
 
 /** `word` is the type as the model wrote it, which may say more than the type: "arrow", "mermaid". */
 type Reader<Result> = (element: Fields, place: Place, word: string) => Result | null
-type Stroked = 'line' | 'curve' | 'path'
 
 const across = (value: unknown, { page }: Place) => pageCoordinate(value, page.w)
 const down = (value: unknown, { page }: Place) => pageCoordinate(value, page.h)
 const orElse = (number: number, other: number) => (Number.isNaN(number) ? other : number)
-
-const strokeReaders: { [Type in Stroked]: Reader<ElementPlace & ElementFields[Type]> } = {
-  line(element, place, word) {
-    const ends = endsOf(element, place)
-    const { x, y } = ends
-    const byLength = Number.isNaN(ends.x2) && Number.isNaN(ends.y2)
-    const x2 = byLength ? x + across(element.w, place) : orElse(ends.x2, x)
-    const y2 = byLength ? y + orElse(down(element.h, place), 0) : orElse(ends.y2, y)
-    if ([x, y, x2, y2].some(Number.isNaN)) return place.fault(`a line needs x, y, x2, y2 ${onThePage(place)}`)
-    return { x, y, w: 0, h: 0, x2, y2, ...normalizeStroke(element, word === 'arrow') }
-  },
-  curve(element, place, word) {
-    const { from, to } = element
-    const named = {
-      ...element,
-      ...(Array.isArray(from) && { x1: from[0], y1: from[1] }),
-      ...(Array.isArray(to) && { x2: to[0], y2: to[1] }),
-    }
-    const ends = endsOf(named, place)
-    if (Object.values(ends).some(Number.isNaN))
-      return place.fault(`a curve needs its two ends — x, y and x2, y2 ${onThePage(place)}`)
-    return { ...ends, w: 0, h: 0, ...bowOf(element), ...normalizeStroke(element, word.includes('arrow')) }
-  },
-  path(element, place, word) {
-    const d = codeText(present(element, 'd', 'path')).trim()
-    if (!/^m/i.test(d)) {
-      return place.fault(
-        'a path needs d — SVG path data in page points, starting with M ("M 100 300 C 60 360 60 420 140 440")',
-      )
-    }
-    return {
-      x: 0,
-      y: 0,
-      w: 0,
-      h: 0,
-      d,
-      fill: parseColor(element.fill),
-      ...normalizeStroke(element, word.includes('arrow')),
-    }
-  },
-}
-
-function isStroked(type: ElementType): type is Stroked {
-  return type in strokeReaders
-}
 
 function endsOf(element: Fields, place: Place) {
   return {
@@ -147,16 +102,9 @@ function bowOf(curve: Fields): Pick<ElementFields['curve'], 'via' | 'bend'> {
   return { bend: clamp(Math.abs(bend) > 1.5 ? bend / 100 : bend, -1.5, 1.5) }
 }
 
-type Placed = Exclude<ElementType, Stroked>
-
-function placed(type: Placed, element: Fields, place: Place, word: string): ElementPlace | null {
-  const box = boxOf(element, ['text', 'bullets', 'equation', 'table'].includes(type), place)
-  const own = box && placedReaders[type](element, place, word)
-  return box && own && { ...box, ...own }
-}
-
 /** Words need no height: without one they are as tall as they come out. */
-function boxOf(element: Fields, words: boolean, place: Place): ElementPlace | null {
+function boxOf(element: Fields, type: ElementType, place: Place): ElementPlace | null {
+  const words = ['text', 'bullets', 'equation', 'table'].includes(type)
   const x = across(given(element, 'x', 'left'), place)
   const y = down(given(element, 'y', 'top'), place)
   const w = across(given(element, 'w', 'width'), place)
@@ -177,7 +125,37 @@ const shapeFills = ['fill', 'color', 'background', 'bg']
 const fontOf = vocabulary({ head: 'head heading title' })
 const fitOf = vocabulary({ cover: 'cover crop fill-crop', fill: 'fill stretch' })
 
-const placedReaders: { [Type in Placed]: Reader<ElementFields[Type]> } = {
+const readers: { [Type in ElementType]: Reader<Partial<ElementPlace> & ElementFields[Type]> } = {
+  line(element, place, word) {
+    const ends = endsOf(element, place)
+    const { x, y } = ends
+    const byLength = Number.isNaN(ends.x2) && Number.isNaN(ends.y2)
+    const x2 = byLength ? x + across(element.w, place) : orElse(ends.x2, x)
+    const y2 = byLength ? y + orElse(down(element.h, place), 0) : orElse(ends.y2, y)
+    if ([x, y, x2, y2].some(Number.isNaN)) return place.fault(`a line needs x, y, x2, y2 ${onThePage(place)}`)
+    return { x, y, x2, y2, ...normalizeStroke(element, word === 'arrow') }
+  },
+  curve(element, place, word) {
+    const { from, to } = element
+    const named = {
+      ...element,
+      ...(Array.isArray(from) && { x1: from[0], y1: from[1] }),
+      ...(Array.isArray(to) && { x2: to[0], y2: to[1] }),
+    }
+    const ends = endsOf(named, place)
+    if (Object.values(ends).some(Number.isNaN))
+      return place.fault(`a curve needs its two ends — x, y and x2, y2 ${onThePage(place)}`)
+    return { ...ends, ...bowOf(element), ...normalizeStroke(element, word.includes('arrow')) }
+  },
+  path(element, place, word) {
+    const d = codeText(present(element, 'd', 'path')).trim()
+    if (!/^m/i.test(d)) {
+      return place.fault(
+        'a path needs d — SVG path data in page points, starting with M ("M 100 300 C 60 360 60 420 140 440")',
+      )
+    }
+    return { d, fill: parseColor(element.fill), ...normalizeStroke(element, word.includes('arrow')) }
+  },
   box(element) {
     const alpha = numberOf(given(element, 'alpha', 'opacity'))
     const fraction = alpha > 1 ? alpha / 100 : alpha

@@ -5,7 +5,7 @@ import type { SentFile } from '../sent-files'
 import { type DeckLook, normalizeDeckLook } from './deck-look'
 import { applyEdits, readEdits } from './edits'
 import { compact, type Fields, listOf, textField } from './fields'
-import type { DeckPage, MediaCheck, Remark } from './place'
+import type { DeckPage, MediaCheck } from './place'
 import { type LeftOutSlide, SlideList } from './slide-list'
 
 /** What a call may refer to. */
@@ -31,8 +31,10 @@ export interface NormalizedDeck {
 
 export type DeckVerdict = ({ ok: true } & NormalizedDeck) | { ok: false; reasons: string[] }
 
-interface Draft extends Omit<NormalizedDeck, 'notes' | 'losses'> {
-  remarks: Remark[]
+interface Draft extends Pick<NormalizedDeck, 'edit'> {
+  /** All but the slides. */
+  look: Omit<DeckSpec, 'slides'>
+  list: SlideList
   /** How many slides the model wrote. */
   asked: number
   /** An edit of which nothing came through. */
@@ -46,13 +48,13 @@ export async function normalizeDeck(args: Fields, sources: DeckSources): Promise
   const errors: string[] = []
   const look = normalizeDeckLook(args, sources.templates, sources.media, errors)
   const draft = args.from ? await newVersion(args, look, sources, errors) : await newDeck(args, look, sources, errors)
-  if (draft && errors.length === 0 && isWorthMaking(draft)) {
-    const { deck, left, remarks, edit } = draft
-    const textsOf = (areLosses: boolean) => remarks.flatMap(({ text, isLoss }) => (isLoss === areLosses ? text : []))
-    const notes = [...textsOf(false), ...(deck.template ? unusedInTemplate(look) : [])]
-    return { ok: true, deck, left, notes, losses: textsOf(true), edit }
-  }
-  return { ok: false, reasons: [...errors, ...(draft?.left.flatMap(({ why }) => why) ?? [])] }
+  if (!draft || errors.length > 0 || !isWorthMaking(draft))
+    return { ok: false, reasons: [...errors, ...(draft?.list.left.flatMap(({ why }) => why) ?? [])] }
+  const { slides, left, remarks } = draft.list
+  const deck = compact({ ...draft.look, author: authorOf(slides), slides })
+  const textsOf = (areLosses: boolean) => remarks.flatMap(({ text, isLoss }) => (isLoss === areLosses ? text : []))
+  const notes = [...textsOf(false), ...(deck.template ? unusedInTemplate(look) : [])]
+  return { ok: true, deck, left, notes, losses: textsOf(true), edit: draft.edit }
 }
 
 function unusedInTemplate({ accent, style = {} }: DeckLook): string[] {
@@ -62,9 +64,9 @@ function unusedInTemplate({ accent, style = {} }: DeckLook): string[] {
 }
 
 /** With more than a third of it wrong, the model had better write it again. */
-function isWorthMaking({ deck, left, asked, nothing }: Draft): boolean {
-  const lost = left.filter(({ kept }) => !kept).length
-  return deck.slides.length > 0 && !nothing && lost <= Math.max(1, Math.floor(asked / 3))
+function isWorthMaking({ list, asked, nothing }: Draft): boolean {
+  const lost = list.left.filter(({ kept }) => !kept).length
+  return list.slides.length > 0 && !nothing && lost <= Math.max(1, Math.floor(asked / 3))
 }
 
 async function newDeck(args: Fields, look: DeckLook, sources: DeckSources, errors: string[]): Promise<Draft | null> {
@@ -73,15 +75,9 @@ async function newDeck(args: Fields, look: DeckLook, sources: DeckSources, error
     return fail(errors, 'give the slides (an array), or from + edits to change a deck made before')
   checkCount(written.length, errors)
   const list = new SlideList(sources.media, await sources.pageIn(look.template))
-  for (const [i, slide] of written.slice(0, mostSlides).entries()) list.add(slide, asWritten(i), i + 1)
-  const { slides, left, remarks } = list
-  const title = slides.find(({ layout }) => layout === 'title')?.title ?? translate('演示文稿')
-  return {
-    deck: compact({ title, theme: 'clarity', ...look, author: authorOf(slides), slides }),
-    left,
-    remarks,
-    asked: Math.min(written.length, mostSlides),
-  }
+  for (const [i, slide] of written.slice(0, mostSlides).entries()) list.add(slide, asWritten(i))
+  const title = list.slides.find(({ layout }) => layout === 'title')?.title ?? translate('演示文稿')
+  return { look: { title, theme: 'clarity', ...look }, list, asked: written.length }
 }
 
 async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, errors: string[]): Promise<Draft | null> {
@@ -102,12 +98,11 @@ async function newVersion(args: Fields, look: DeckLook, sources: DeckSources, er
   const list = new SlideList(sources.media, await sources.pageIn({ ...deck, ...look }.template))
   if (whole.length > 0) for (const [i, slide] of whole.entries()) list.add(slide, asWritten(i))
   else applyEdits(edits, { id, slides: deck.slides }, list)
-  const { slides, left, changed, remarks } = list
+  const { slides, changed } = list
   checkCount(slides.length, errors)
   return {
-    deck: compact({ ...lookOver(deck, look, sources.media, errors), author: authorOf(slides), slides }),
-    left,
-    remarks,
+    look: lookOver(deck, look, sources.media, errors),
+    list,
     edit: { from: id, changed: changesEverySlide(look, deck) ? slides.map((_, i) => i + 1) : changed },
     asked,
     nothing: !changesAnyway && changed.length === 0,

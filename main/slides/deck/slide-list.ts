@@ -32,13 +32,13 @@ export class SlideList {
     return this.slides.length + this.left.filter(({ kept }) => !kept).length + 1
   }
 
-  /** `n`: the number by which its faults call it. */
-  add(written: unknown, what: string, n = this.next): void {
-    if (this.keep(written, what, n)) this.changed.push(this.slides.length)
+  add(written: unknown, what: string): void {
+    if (this.keep(written, what)) this.changed.push(this.slides.length)
   }
 
   /** A slide of the earlier version. It is read again: its picture may have been taken back since. */
-  keep(stored: unknown, what: string, n = this.next): boolean {
+  keep(stored: unknown, what: string): boolean {
+    const n = this.next
     const why = this.take(stored, n)
     if (why.length > 0) this.left.push({ what, n, at: this.slides.length, why })
     return why.length === 0

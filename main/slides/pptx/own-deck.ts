@@ -6,7 +6,7 @@ import { attributeOf } from '../../../shared/office/xml'
 import { languagesIn } from '../../../shared/slides/language'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { type Link, type OfficePackage, relationship } from '../../shell/disk/office-package'
-import { notesMasterList, putNotesMaster, writeNotesSlide } from './package/notes'
+import { notesMasterOf, writeNotesSlide } from './package/notes'
 import { openPart, partOfKind } from './template/presentation'
 
 export { asInherited, pageSizeOf } from './template/presentation'
@@ -58,25 +58,12 @@ export async function addNotes(file: OfficePackage, slide: string, notes: string
   const part = own ?? freePart(file, 'ppt/notesSlides/notesSlide.xml')
   file.putXml(part, writeNotesSlide(notes, languagesIn([{ els: [], notes }])), 'presentationml.notesSlide+xml')
   if (own) return
+  const { part: main } = await openMain(file)
   file.setRelationships(part, [
-    relationship('rId1', 'notesMaster', part, await notesMasterOf(file)),
+    relationship('rId1', 'notesMaster', part, await notesMasterOf(file, main, pickDeckTheme({}))),
     relationship('rId2', 'slide', part, slide),
   ])
   file.setRelationships(slide, [...links, relationship(freeId(links), 'notesSlide', slide, part)])
-}
-
-async function notesMasterOf(file: OfficePackage): Promise<string> {
-  const { part, xml, links } = await openMain(file)
-  const own = partOfKind(links, 'notesMaster')
-  if (own) return own
-  const master = putNotesMaster(file, pickDeckTheme({}))
-  const link = relationship(freeId(links), 'notesMaster', part, master)
-  file.putXml(
-    part,
-    xml.replace('</p:sldMasterIdLst>', end => end + notesMasterList(link.id)),
-  )
-  file.setRelationships(part, [...links, link])
-  return master
 }
 
 const openMain = async (file: OfficePackage) =>

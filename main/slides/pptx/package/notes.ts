@@ -24,10 +24,22 @@ export function putNotesMaster(file: OfficePackage, theme: DeckTheme): string {
   return master
 }
 
-/** The entry of the notes master in the presentation. Some programs declare the prefix on each element that uses it. */
-export function notesMasterList(id: string): string {
-  const prefix = { 'xmlns:r': namespaces.r }
-  return el('p:notesMasterIdLst', prefix, el('p:notesMasterId', { 'r:id': id }))
+/** The notes master of a presentation, which gets one if it has none. */
+export async function notesMasterOf(file: OfficePackage, presentation: string, theme: DeckTheme): Promise<string> {
+  const links = await file.linksOf(presentation)
+  const own = links.find(({ kind }) => kind === 'notesMaster')
+  if (own) return own.part
+  const master = putNotesMaster(file, theme)
+  const link = relationship('rIdTavrinNotes', 'notesMaster', presentation, master)
+  // Some programs declare the prefix on each element that uses it.
+  const entry = el('p:notesMasterIdLst', { 'xmlns:r': namespaces.r }, el('p:notesMasterId', { 'r:id': link.id }))
+  const xml = await file.text(presentation)
+  file.putXml(
+    presentation,
+    xml.replace('</p:sldMasterIdLst>', end => end + entry),
+  )
+  file.setRelationships(presentation, [...links, link])
+  return master
 }
 
 function writeNotesMaster(): string {

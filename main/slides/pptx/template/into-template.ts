@@ -3,13 +3,13 @@ import { el, elementPattern, namespaces } from '../../../../shared/office/write-
 import { pageLike } from '../../../../shared/slides/template'
 import { type Link, OfficePackage, relationship } from '../../../shell/disk/office-package'
 import type { DeckWriteInput } from '../deck-write-input'
-import { notesMasterList, notesOf, putNotesMaster } from '../package/notes'
+import { notesMasterOf, notesOf } from '../package/notes'
 import { putProperties } from '../package/properties'
 import { emuPerPoint } from '../slide/units'
 import { slideList, writeSlides } from '../slide/write-slides'
 import { copyTemplateSlide } from './copy-slide'
 import { forgetPast } from './forget-past'
-import { inListedOrder, openPart, openPresentation, type Presentation, partOfKind } from './presentation'
+import { inListedOrder, openPart, openPresentation, type Presentation } from './presentation'
 import { renewFeet } from './renew-feet'
 
 /** The user's own file, with its theme, masters and layouts, in which the deck's slides take the place of its own. */
@@ -24,8 +24,6 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   await forgetPast(file, presentation.part)
 
   const notes = input.slides.filter(notesOf).length
-  const ownNotesMaster = partOfKind(presentation.links, 'notesMaster')
-  const newNotesMaster = notes > 0 && !ownNotesMaster ? putNotesMaster(file, input.theme) : ''
   const [firstLayout = 'ppt/slideLayouts/slideLayout1.xml'] = inListedOrder(
     await openPart(file, presentation.masters[0] ?? ''),
     'slideLayout',
@@ -35,7 +33,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
     emuScale: presentation.size.cx / (pageLike(presentation.size).w * emuPerPoint),
     layout: ({ part }) => (part && file.has(part) ? part : firstLayout),
     bg: false,
-    notesMaster: ownNotesMaster ?? newNotesMaster,
+    notesMaster: notes > 0 ? await notesMasterOf(file, presentation.part, input.theme) : '',
     prefix: 'tavrin_',
     look({ copy: id = '' }, relate, mediaPart) {
       const copy = copies.get(id)
@@ -43,7 +41,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
     },
   })
   await renewFeet(file, input)
-  await putPresentation(file, presentation, slides, newNotesMaster)
+  await putPresentation(file, presentation, slides)
 
   const kept: Relationship[] = (await file.linksOf('')).filter(({ kind }) => kind === 'officeDocument')
   if (!kept.some(({ type }) => type.endsWith('/officeDocument')))
@@ -54,27 +52,17 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   return file
 }
 
-async function putPresentation(
-  file: OfficePackage,
-  { part }: Presentation,
-  parts: string[],
-  newNotesMaster: string,
-): Promise<void> {
+async function putPresentation(file: OfficePackage, { part }: Presentation, parts: string[]): Promise<void> {
   const { xml, links } = await openPart(file, part)
   const slides = parts.map((slide, i) => relationship(`rIdTavrin${i + 1}`, 'slide', part, slide))
-  const notes = newNotesMaster ? [relationship('rIdTavrinNotes', 'notesMaster', part, newNotesMaster)] : []
   // Some programs declare this prefix on each element that uses it, and not on the root.
-  const prefix = { 'xmlns:r': namespaces.r }
-  const notesList = notes.map(({ id }) => notesMasterList(id))
+  const list = el('p:sldIdLst', { 'xmlns:r': namespaces.r }, slideList(slides))
   const rest = xml.replace(elementPattern('p:sldIdLst'), '')
   const at = rest.search(/<p:(?:sldSz|notesSz)\b|<\/p:presentation>/)
   if (at < 0) throw new Error("the template is written in a form that can't be added to")
-  const before = rest.slice(0, at).replace('</p:sldMasterIdLst>', end => end + notesList.join(''))
   // The type makes a presentation of a .potx.
-  file.putXml(
-    part,
-    before + el('p:sldIdLst', prefix, slideList(slides)) + rest.slice(at),
-    'presentationml.presentation.main+xml',
-    [...links, ...notes, ...slides],
-  )
+  file.putXml(part, rest.slice(0, at) + list + rest.slice(at), 'presentationml.presentation.main+xml', [
+    ...links,
+    ...slides,
+  ])
 }
