@@ -17,7 +17,7 @@ import { takeWordsOff } from '../stage/words-of-charts'
 import { anyNumber } from '../template'
 import { fillPages } from '../template/own-pages/fill-pages'
 import { collectDeckMedia, mediaSizes } from './deck-media'
-import { forFile, raised } from './for-file'
+import { forFile, raisedWords } from './for-file'
 import { framesWithFreeRoom } from './room-for-html'
 import { templateTheme } from './template-theme'
 
@@ -53,14 +53,18 @@ export async function layOut({ deck: written, template }: JobPayload<'layout'>):
 const hasFeet = ({ slides }: TemplateParts) =>
   slides.length === 0 || slides.some(({ xml }) => xml.includes('type="ftr"'))
 
-function slideHtml(index: number, partsOnly: boolean): string {
-  if (!current) throw new Error('no deck laid out')
+function slideAt(index: number) {
+  const slide = current?.laid.slides[index]
+  if (!current || !slide) throw new Error('no deck laid out, or no such slide')
   const { laid, templateMedia } = current
-  const slide = laid.slides[index]
-  if (!slide) throw new Error('no such slide')
+  return { slide, laid, templateMedia, theme: slide.theme ?? laid.theme }
+}
+
+function slideHtml(index: number, partsOnly: boolean): string {
+  const { slide, laid, templateMedia, theme } = slideAt(index)
   const { chinese } = languagesIn(laid.slides)
-  const look = { theme: slide.theme ?? laid.theme, page: laid.page, chinese, templateMedia, partsOnly }
-  return renderStage(slide, look).replaceAll(anyNumber, `${index + 1}`)
+  const html = renderStage(slide, { theme, page: laid.page, chinese, templateMedia, partsOnly })
+  return html.replaceAll(anyNumber, `${index + 1}`)
 }
 
 export async function showPages({ title }: JobPayload<'pages'>): Promise<void> {
@@ -75,14 +79,12 @@ export async function showPages({ title }: JobPayload<'pages'>): Promise<void> {
 export async function showSlide({ index, parts = false }: JobPayload<'show'>): Promise<ShownSlide> {
   const stage = await settleStage(slideHtml(index, parts))
   const boxes = [...stage.querySelectorAll<HTMLElement>('[data-part]')]
+  const { slide, theme } = slideAt(index)
   const indexOf = (box: HTMLElement) => Number(box.dataset.part)
-  const wordsOf = (box: HTMLElement) => {
-    const slide = parts ? current?.laid.slides[index] : undefined
-    const theme = slide?.theme ?? current?.laid.theme
-    return theme && slide?.els[indexOf(box)]?.t === 'chart'
-      ? takeWordsOff(box).map(words => raised(words, theme))
+  const wordsOf = (box: HTMLElement) =>
+    parts && slide.els[indexOf(box)]?.t === 'chart'
+      ? takeWordsOff(box).map(words => raisedWords(words, theme))
       : undefined
-  }
   return {
     parts: boxes.map(box => ({ index: indexOf(box), ...boxOfRect(box.getBoundingClientRect()), words: wordsOf(box) })),
     broken: boxes.filter(box => [...box.querySelectorAll('img')].some(isBroken)).map(indexOf),

@@ -2,6 +2,7 @@ import type { LayoutResult, SlideElement, TextElement } from '../../../shared/sl
 import { paragraphShape } from '../../../shared/slides/paragraphs'
 import { tableLine } from '../../../shared/slides/tables'
 import type { DeckTheme } from '../../../shared/slides/themes'
+import { turned } from '../layouts/values/turned'
 import { lowered } from '../stage/lowered'
 import { facesOf } from '../stage/paragraphs'
 
@@ -15,15 +16,16 @@ export function forFile(laid: LayoutResult): LayoutResult {
   return { ...laid, slides }
 }
 
-export function raised<Element extends SlideElement>(element: Element, theme: DeckTheme): Element {
+function raised(element: SlideElement, theme: DeckTheme): SlideElement {
   if (element.tpl) return element
   if (element.t === 'table')
     return { ...element, raised: lowered({ size: element.size, line: tableLine(element, theme) }, theme.body.css) }
-  if (element.t !== 'text') return element
-  const up = lowered(firstLine(element, theme), facesOf(element, theme))
-  const turn = ((element.turn ?? 0) * Math.PI) / 180
-  return { ...element, x: element.x + up * Math.sin(turn), y: element.y - up * Math.cos(turn) }
+  return element.t === 'text' ? raisedWords(element, theme) : element
 }
 
-const firstLine = (text: TextElement, theme: DeckTheme) =>
-  text.paras[0] ? paragraphShape(text.paras[0], text, theme) : text
+export function raisedWords(text: TextElement, theme: DeckTheme): TextElement {
+  const [para] = text.paras
+  const up = lowered(para ? paragraphShape(para, text, theme) : text, facesOf(text, theme))
+  const [across, down] = turned([0, -up], text.turn ?? 0)
+  return { ...text, x: text.x + across, y: text.y + down }
+}

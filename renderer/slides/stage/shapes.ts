@@ -14,6 +14,7 @@ import {
   usualPage,
 } from '../../../shared/slides/elements'
 import { pathData, twoDecimals } from '../../../shared/slides/paths'
+import { turned } from '../layouts/values/turned'
 import { css, placedAt, px, type Settings, tag } from '../markup'
 
 type Shape = RectElement | EllipseElement
@@ -38,9 +39,9 @@ export function shapeHtml(shape: Shape): string {
 }
 
 /** `more`: how far outside the shape's own edge. */
-export function cssCorners(corners: Corners, more = 0): string | undefined {
+export function cssCorners(corners: Corners, more = 0): string {
   const radii = radiiOf(corners).map(radius => px(radius && radius + more))
-  return corners.radius ? radii.join(' ') : undefined
+  return radii.join(' ')
 }
 
 function backgroundOf(shape: Shape): string {
@@ -96,21 +97,20 @@ export function pathHtml(path: PathElement): string {
 
 /** For shapes on the same page. */
 function svgGradient(id: string, { angle, stops }: Gradient): string {
-  const turn = ((angle - 90) * Math.PI) / 180
-  const [x, y] = [Math.cos(turn) / 2, Math.sin(turn) / 2]
+  const [x, y] = turned([0.5, 0], angle - 90)
   const colors = stops.map(({ pos, color, alpha = 1 }) =>
     tag('stop', { offset: pos, 'stop-color': color, 'stop-opacity': alpha }),
   )
   const place = { id, x1: 0.5 - x, y1: 0.5 - y, x2: 0.5 + x, y2: 0.5 + y }
-  return tag(
-    'svg',
-    { style: css({ position: 'absolute', width: 0, height: 0 }) },
-    tag('linearGradient', place, ...colors),
-  )
+  const style = css({ position: 'absolute', width: 0, height: 0 })
+  return tag('svg', { style }, tag('linearGradient', place, ...colors))
 }
 
 /** Dots are round. */
-const lengthsOf = (dash: LineDash) => (dash === 'dot' ? [0.01, 2] : dash === 'dash' ? [4, 3] : dash)
+function dashesOf(dash: LineDash, strokeW: number): string {
+  const lengths = dash === 'dot' ? [0.01, 2] : dash === 'dash' ? [4, 3] : dash
+  return lengths.map(length => length * strokeW).join(' ')
+}
 
 /** A line in a drawing that covers the slide, so that its points are the slide's. */
 function stroked(name: string, outline: Settings, pen: Pen, tip = 0.6 / headWidths(pen.headSize)): string {
@@ -123,11 +123,7 @@ function stroked(name: string, outline: Settings, pen: Pen, tip = 0.6 / headWidt
     'stroke-width': strokeW,
     'stroke-linecap': pen.isFlat && dash !== 'dot' ? 'butt' : 'round',
     'stroke-linejoin': 'round',
-    'stroke-dasharray':
-      dash &&
-      lengthsOf(dash)
-        .map(length => length * strokeW)
-        .join(' '),
+    'stroke-dasharray': dash && dashesOf(dash, strokeW),
     'marker-end': arrow && `url(#${head})`,
     'marker-start': arrowStart && `url(#${head})`,
   }

@@ -2,6 +2,7 @@ import type { Box, MathElement, SlideElement, TextElement } from '../../../../sh
 import { bridge } from '../../bridge'
 import { middleAcross, middleDown, middleOf, rounded } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
+import { turned } from '../values/turned'
 import { boxElements } from './boxes'
 import { cornersOf, pictureElement } from './pictures'
 import {
@@ -40,8 +41,8 @@ function walkElement(element: Element, around: Inherited, reading: Reading): Lay
   const own = { ...around, opacity: around.opacity * Number(style.opacity) }
   if (style.display === 'none' || own.opacity <= 0.01) return []
   const turn = isElement(element) && hasWords(element) && !isSvg(element) && turnOf(element, style)
-  const turned = turn && turnedWords(element, turn, around, reading)
-  if (turned) return turned
+  const words = turn && turnedWords(element, turn, around, reading)
+  if (words) return words
   for (const [applies, text] of leftOut) if (applies(style)) reading.warnings.add(text)
   if (element.localName === 'body') return walkChildren(element, own, reading)
 
@@ -85,11 +86,10 @@ function turnedWords(element: HTMLElement, turn: number, own: Inherited, reading
   const texts = els.filter(one => one.t === 'text')
   // Nothing but words can be turned.
   if (texts.length < els.length) return undefined
-  const [cos, sin] = [Math.cos((turn * Math.PI) / 180), Math.sin((turn * Math.PI) / 180)]
   return texts.map(text => {
-    const [across, down] = [middleAcross(text) - from.x, middleDown(text) - from.y]
-    const middle = { x: at.x + across * cos - down * sin, y: at.y + across * sin + down * cos }
-    return { ...text, ...rounded({ x: middle.x - text.w / 2, y: middle.y - text.h / 2, w: text.w, h: text.h }), turn }
+    const [across, down] = turned([middleAcross(text) - from.x, middleDown(text) - from.y], turn)
+    const { w, h } = text
+    return { ...text, ...rounded({ x: at.x + across - w / 2, y: at.y + down - h / 2, w, h }), turn }
   })
 }
 

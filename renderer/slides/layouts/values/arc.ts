@@ -1,5 +1,6 @@
 import type { PathSegment } from '../../../../shared/slides/paths'
 import type { Point } from '../pieces/shapes'
+import { turned } from './turned'
 
 export interface Arc {
   radii: Point
@@ -15,11 +16,10 @@ export interface Arc {
 export function arcToCubics(from: Point, to: Point, { radii, rotation, large, sweep }: Arc): PathSegment[] {
   if (from[0] === to[0] && from[1] === to[1]) return []
   if (radii.includes(0)) return [['L', ...to]]
-  const [cos, sin] = [Math.cos((rotation * Math.PI) / 180), Math.sin((rotation * Math.PI) / 180)]
-  const [dx, dy] = [(from[0] - to[0]) / 2, (from[1] - to[1]) / 2]
+  const [across, down] = turned([(from[0] - to[0]) / 2, (from[1] - to[1]) / 2], -rotation)
 
   // Seen from the middle of the chord, turned and squeezed so that the ellipse is a circle of radius 1.
-  const [u, v] = [(cos * dx + sin * dy) / Math.abs(radii[0]), (cos * dy - sin * dx) / Math.abs(radii[1])]
+  const [u, v] = [across / Math.abs(radii[0]), down / Math.abs(radii[1])]
   const growth = Math.max(1, Math.hypot(u, v)) // an ellipse too small to reach both ends is enlarged
   const [rx, ry] = [Math.abs(radii[0]) * growth, Math.abs(radii[1]) * growth]
   const [startX, startY] = [u / growth, v / growth]
@@ -31,9 +31,12 @@ export function arcToCubics(from: Point, to: Point, { radii, rotation, large, sw
 
   /** The point at that angle, moved `along` its tangent, back on the page. */
   function pointAt(angle: number, along = 0): Point {
-    const x = rx * (centreX + Math.cos(angle) - along * Math.sin(angle))
-    const y = ry * (centreY + Math.sin(angle) + along * Math.cos(angle))
-    return [cos * x - sin * y + (from[0] + to[0]) / 2, sin * x + cos * y + (from[1] + to[1]) / 2]
+    const point: Point = [
+      rx * (centreX + Math.cos(angle) - along * Math.sin(angle)),
+      ry * (centreY + Math.sin(angle) + along * Math.cos(angle)),
+    ]
+    const [x, y] = turned(point, rotation)
+    return [x + (from[0] + to[0]) / 2, y + (from[1] + to[1]) / 2]
   }
   const length = Math.max(1, Math.ceil(Math.abs(turn) / (Math.PI / 2) - 1e-9))
   const handle = (4 / 3) * Math.tan(turn / length / 4)

@@ -3,6 +3,7 @@ import { white } from '../../layouts/pieces/ink'
 import { child, type Node } from '../nodes'
 import type { TemplateFill } from './fills'
 import { fillChild, readFill, styledFill } from './paint'
+import { unturned } from './placement'
 import { geometryOf } from './shape-paths'
 import { drawnShape } from './shapes'
 import type { PartContext } from './theme'
@@ -17,5 +18,5 @@ export function pageFilledWith(fill: TemplateFill | undefined, page: Box): Slide
   const own = { ...page, name: 'Template Background', tpl: true } as const
   if (!fill || fill.kind === 'solid') return { t: 'rect', ...own, fill: fill?.col.c ?? white }
   if (fill.kind === 'pic') return { t: 'image', ...own, src: `tpl:${fill.part}`, ...fill.look }
-  return { ...drawnShape(geometryOf(undefined, page).paths, page, fill), ...own }
+  return { ...drawnShape(geometryOf(undefined, page).paths, { ...page, ...unturned }, fill), ...own }
 }

@@ -1,6 +1,7 @@
 import { lookUp } from '../../../../shared/basics/look-up'
 import type { Crop } from '../../../../shared/slides/deck'
 import type { Box, Shadow } from '../../../../shared/slides/elements'
+import { turned } from '../../layouts/values/turned'
 import { type Settings, tag } from '../../markup'
 import { attribute, child, children, type Node, share, whole } from '../nodes'
 import { colorChild, type ResolvedColor, resolveColor } from './colors'
@@ -167,23 +168,21 @@ export function shadowOf(settings: Node, context: PartContext): Shadow | undefin
   const cast = child(settings, 'effectLst', 'outerShdw')
   const color = colorChild(cast, context.pal)
   if (!cast || !color) return undefined
-  const [away, turn] = [(whole(cast, 'dist') ?? 0) * context.k, ((whole(cast, 'dir') ?? 0) / 60_000 / 180) * Math.PI]
-  const blur = (whole(cast, 'blurRad') ?? 0) * context.k
-  return { x: away * Math.cos(turn), y: away * Math.sin(turn), blur, color: color.c, alpha: color.a }
+  const [x, y] = turned([(whole(cast, 'dist') ?? 0) * context.k, 0], (whole(cast, 'dir') ?? 0) / 60_000)
+  return { x, y, blur: (whole(cast, 'blurRad') ?? 0) * context.k, color: color.c, alpha: color.a }
 }
 
 /** Every drawing is a picture of its own with one fill, so one id serves them all. `size`: of the shape. */
 export function svgPaint(fill: TemplateFill | undefined, size: Pick<Box, 'w' | 'h'>): { attr: Settings; defs: string } {
   if (fill?.kind === 'solid') {
     const defs = fill.hatch === undefined ? '' : tag('defs', {}, hatching(fill.hatch, fill.col.c))
-    return { attr: { fill: defs ? 'url(#fill)' : fill.col.c, 'fill-opacity': opacityOf(fill.col) }, defs }
+    return { attr: { fill: defs ? 'url(#fill)' : fill.col.c, 'fill-opacity': fill.col.a }, defs }
   }
   if (fill?.kind !== 'grad') return { attr: { fill: 'none' }, defs: '' }
   const stops = fill.stops.map(({ pos, col }) =>
-    tag('stop', { offset: pos, 'stop-color': col.c, 'stop-opacity': opacityOf(col) }),
+    tag('stop', { offset: pos, 'stop-color': col.c, 'stop-opacity': col.a }),
   )
-  const turn = (fill.angle * Math.PI) / 180
-  const [x, y] = [Math.cos(turn) / 2, Math.sin(turn) / 2]
+  const [x, y] = turned([0.5, 0], fill.angle)
   const gradient = fill.radial
     ? tag('radialGradient', { id: 'fill', ...ringsOf(fill.radial, size) }, ...stops)
     : tag('linearGradient', { id: 'fill', x1: 0.5 - x, y1: 0.5 - y, x2: 0.5 + x, y2: 0.5 + y }, ...stops)
@@ -209,8 +208,4 @@ function ringsOf({ x, y, isRound }: RadialFill, { w, h }: Pick<Box, 'w' | 'h'>):
   if (!isRound) return { cx: x, cy: y }
   const farthest = Math.hypot(Math.max(x, 1 - x) * w, Math.max(y, 1 - y) * h)
   return { gradientUnits: 'userSpaceOnUse', cx: x * w, cy: y * h, r: farthest }
-}
-
-export function opacityOf({ a }: ResolvedColor): number | undefined {
-  return a < 1 ? a : undefined
 }

@@ -1,5 +1,7 @@
 import type { Box } from '../../../../shared/slides/elements'
 import { boxOf, middleAcross, middleDown, spanOf } from '../../layouts/pieces/geometry'
+import type { Point } from '../../layouts/pieces/shapes'
+import { turned } from '../../layouts/values/turned'
 import { child, children, flag, type Node, whole } from '../nodes'
 
 /** From a place in the EMU of a slide or a group to points of our page. */
@@ -66,24 +68,23 @@ export function mappingAround(node: Node, k: number): Mapping {
 
 function movedWith(group: Placement, { x, y, w, h, rot, flipH, flipV }: Placement): Placement {
   const [centreX, centreY] = [middleAcross(group), middleDown(group)]
-  const across = (x + w / 2 - centreX) * (group.flipH ? -1 : 1)
-  const down = (y + h / 2 - centreY) * (group.flipV ? -1 : 1)
-  const [cos, sin] = turnOf(group.rot)
+  const [across, down] = flippedAndTurned([x + w / 2 - centreX, y + h / 2 - centreY], group)
   // What turns clockwise turns the other way in a mirror.
-  const turned = group.rot + (group.flipH === group.flipV ? rot : -rot)
+  const turn = group.rot + (group.flipH === group.flipV ? rot : -rot)
   return {
-    x: centreX + across * cos - down * sin - w / 2,
-    y: centreY + across * sin + down * cos - h / 2,
+    x: centreX + across - w / 2,
+    y: centreY + down - h / 2,
     w,
     h,
-    rot: ((turned % 360) + 360) % 360,
+    rot: ((turn % 360) + 360) % 360,
     flipH: flipH !== group.flipH,
     flipV: flipV !== group.flipV,
   }
 }
 
-export function turnOf(degrees: number): [cos: number, sin: number] {
-  return [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)]
+/** Where something so far from the middle of a shape is seen. */
+export function flippedAndTurned([across, down]: Point, { rot, flipH, flipV }: Omit<Placement, keyof Box>): Point {
+  return turned([flipH ? -across : across, flipV ? -down : down], rot)
 }
 
 function sizedBox(xfrm: Node, offset: string, extent: string): Box {

@@ -1,14 +1,15 @@
 import type { Box, DrawElement, LineElement, SlideElement } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds, pointsOn } from '../../../../shared/slides/paths'
 import { boxOf, grown, middleAcross, middleDown, seenBox } from '../../layouts/pieces/geometry'
+import { line as lineFrom } from '../../layouts/pieces/shapes'
 import { parsePathData } from '../../layouts/values/path-data'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
 import { inheritanceOf } from '../own-pages/inherited'
 import { standingWords } from '../own-pages/words'
 import type { PictureFill, TemplateFill } from './fills'
-import { fillChild, opacityOf, readLine, readPicture, shadowOf, shapeFill, svgPaint, type TemplateLine } from './paint'
-import { groupMapping, type Mapping, nodeBox, type Placement, turnOf } from './placement'
+import { fillChild, readLine, readPicture, shadowOf, shapeFill, svgPaint, type TemplateLine } from './paint'
+import { flippedAndTurned, groupMapping, type Mapping, nodeBox, type Placement } from './placement'
 import { geometryOf, pathText, presetOf, roomInShape, type ShapePath } from './shape-paths'
 import type { PartContext } from './theme'
 
@@ -47,10 +48,10 @@ function framedPicture(picture: Element, box: Placement, context: PartContext): 
   if (!fill) return []
   const shown = { ...filledWith(fill, box, spPr, context), name: 'Template Picture' }
   const [line, shadow] = [readLine(spPr, child(picture, 'style'), context), shadowOf(spPr, context)]
-  if (!line) return [{ ...shown, ...(shadow && { casts: shadow }) }]
+  if (!line) return [{ ...shown, casts: shadow }]
   const { paths } = geometryOf(spPr, box, context.k)
-  const below = shadow && { ...drawnShape(paths, box, { kind: 'solid', col: line.col }, line), casts: shadow }
-  return [...(below ? [below] : []), shown, drawnShape(paths, box, undefined, line)]
+  const below = { ...drawnShape(paths, box, { kind: 'solid', col: line.col }, line), casts: shadow }
+  return [...(shadow ? [below] : []), shown, drawnShape(paths, box, undefined, line)]
 }
 
 /** A photograph in an arch or a circle is seen as far as the shape reaches. */
@@ -85,60 +86,41 @@ export function shapeElement(shape: Element, box: Placement, context: PartContex
     const plain = {
       ...boxOf(box),
       fill: fill?.col.c,
-      alpha: fill && opacityOf(fill.col),
+      alpha: fill?.col.a,
       stroke: line?.col.c,
       strokeW: line?.w,
-      ...(line && line.col.a < 1 && { strokeAlpha: line.col.a }),
-      ...(shadow && { shadow }),
+      strokeAlpha: line?.col.a,
+      shadow,
     }
     if (preset === 'ellipse' || preset === 'rect') return { t: preset, ...plain }
     if (preset === 'roundRect') return { t: 'rect', ...plain, radius: length('x1') }
   }
-  return paths.length > 0 ? { ...drawnShape(paths, box, fill, line), ...(shadow && { casts: shadow }) } : undefined
+  return paths.length > 0 ? { ...drawnShape(paths, box, fill, line), casts: shadow } : undefined
 }
 
 function endsOf(spPr: Node): Pick<LineElement, 'arrow' | 'arrowStart' | 'isFlat'> {
   const isFlat = attribute(child(spPr, 'ln'), 'cap') !== 'rnd'
   const isArrow = (end: string) => /triangle|arrow|stealth/.test(attribute(child(spPr, 'ln', end), 'type') ?? '')
-  return { isFlat, ...(isArrow('tailEnd') && { arrow: true }), ...(isArrow('headEnd') && { arrowStart: true }) }
+  return { isFlat, arrow: isArrow('tailEnd'), arrowStart: isArrow('headEnd') }
 }
 
-function lineElement({ x, y, w, h, rot, flipH, flipV }: Placement, { col, w: width, dash }: TemplateLine): LineElement {
-  const [across, down] = [flipH ? -w / 2 : w / 2, flipV ? -h / 2 : h / 2]
-  const [cos, sin] = turnOf(rot)
-  const [dx, dy] = [across * cos - down * sin, across * sin + down * cos]
-  const [centreX, centreY] = [x + w / 2, y + h / 2]
-  return {
-    t: 'line',
-    x1: centreX - dx,
-    y1: centreY - dy,
-    x2: centreX + dx,
-    y2: centreY + dy,
-    color: col.c,
-    ...(col.a < 1 && { alpha: col.a }),
-    w: width,
-    dash,
-  }
+function lineElement(box: Placement, { col, w, dash }: TemplateLine): LineElement {
+  const [across, down] = flippedAndTurned([box.w / 2, box.h / 2], box)
+  const [x, y] = [middleAcross(box), middleDown(box)]
+  return { ...lineFrom([x - across, y - down], [x + across, y + down], col.c, w), alpha: col.a, dash }
 }
 
 /**
  * A shape that is drawn as a picture, with room for the outline and for all that turning, a curve or the tip of a speech
  * bubble brings out of the box.
  */
-export function drawnShape(
-  paths: ShapePath[],
-  box: Box & Partial<Placement>,
-  fill?: TemplateFill,
-  line?: TemplateLine,
-): DrawElement {
-  const { rot = 0, flipH, flipV } = box
-  const [cos, sin] = turnOf(rot)
+export function drawnShape(paths: ShapePath[], box: Placement, fill?: TemplateFill, line?: TemplateLine): DrawElement {
+  const { rot, flipH, flipV } = box
   const corners = [0, box.w].flatMap(x => [0, box.h].map((y): [number, number] => [x, y]))
   const points = paths.flatMap(({ d }) => pointsOn(parsePathData(d) ?? []))
-  const reached = [...corners, ...points].map(([x, y]): PathSegment => {
-    const [across, down] = [(x - box.w / 2) * (flipH ? -1 : 1), (y - box.h / 2) * (flipV ? -1 : 1)]
-    return ['L', across * cos - down * sin, across * sin + down * cos]
-  })
+  const reached = [...corners, ...points].map(
+    ([x, y]): PathSegment => ['L', ...flippedAndTurned([x - box.w / 2, y - box.h / 2], box)],
+  )
   const seen = grown(pathBounds(reached), line?.w ?? 0)
   const { w, h } = seen
   const transform = pathText(
@@ -149,7 +131,7 @@ export function drawnShape(
   const stroke = line && {
     stroke: line.col.c,
     'stroke-width': line.w,
-    'stroke-opacity': opacityOf(line.col),
+    'stroke-opacity': line.col.a,
     'stroke-dasharray': line.dash && pathText(...line.dash.map(length => length * line.w)),
   }
   // As PowerPoint fills: an outline inside another is a hole.
