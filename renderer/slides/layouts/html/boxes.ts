@@ -17,7 +17,6 @@ import {
 import { cutOutline, isPattern, photographed } from './photographed'
 import { backgroundPicture, cornersOf } from './pictures'
 import {
-  alphaOf,
   type Inherited,
   meeting,
   paddingBox,
@@ -67,30 +66,28 @@ export function boxElements(
   const shadow = parseBoxShadow(style.boxShadow)
   const paint: ShapePaint = {
     ...(!paintsLetters(style) && fillOf(style, box, opacity)),
-    ...(outline && {
-      stroke: outline.color.hex,
-      ...strokeAlphaOf(outline.color.a * opacity),
-      strokeW: twoDecimals(outline.width),
-      dash: lookUp(dashes, outline.style),
-    }),
+    ...(outline && { ...strokeOf(outline, opacity), dash: lookUp(dashes, outline.style) }),
     ...(shadow && { shadow }),
   }
   const corners = besideEdges(cornersOf(style, box, clip), outline ? [] : borders)
-  const shape = Object.keys(paint).length > 0 && shapeOf(box, name, paint, corners, roundCorners(style, box).circle)
-  const ring = ringAround(box, style, opacity, corners)
+  const { circle } = roundCorners(style, box)
+  const shape = Object.keys(paint).length > 0 && shapeOf(box, name, paint, corners, circle)
+  const ring = parseRing(style.boxShadow)
+  const wider = ring && { ...corners, radius: corners.radius && corners.radius + ring.width }
+  const around = !!wider && shapeOf(grown(box, ring.width), 'Ring', strokeOf(ring, opacity), wider, circle)
   const edges = !outline && borders.map(border => edgeOf(border, box, opacity))
   const picture = hasPattern ? photographed(inside, style, opacity) : backgroundPicture(box, style, clip, reading)
   // Of a background's layers the first lies on top: a gradient that darkens a photograph.
   const veiled = !hasPattern && style.backgroundImage.startsWith('linear-gradient(')
-  return veiled ? [ring, picture, shape, edges] : [ring, shape, edges, picture]
+  return veiled ? [around, picture, shape, edges] : [around, shape, edges, picture]
 }
 
 function fillOf(style: Style, box: Box, opacity: number): ShapePaint {
   const color = parseCssColor(style.backgroundColor)
   const gradient = isPattern(style) ? null : parseLinearGradient(style.backgroundImage, box)
-  const stops = gradient?.stops.map(stop => ({ ...stop, ...alphaOf((stop.alpha ?? 1) * opacity) }))
+  const stops = gradient?.stops.map(stop => ({ ...stop, alpha: twoDecimals((stop.alpha ?? 1) * opacity) }))
   return {
-    ...(color && { fill: color.hex, ...alphaOf(color.a * opacity) }),
+    ...(color && { fill: color.hex, alpha: twoDecimals(color.a * opacity) }),
     ...(gradient && stops && { grad: { ...gradient, stops } }),
   }
 }
@@ -108,10 +105,11 @@ function isUniform([top, ...others]: Border[]): boolean {
   return others.length === 3 && others.every(likeTop)
 }
 
-export function strokeAlphaOf(opacity: number): { strokeAlpha?: number } {
-  const { alpha } = alphaOf(opacity)
-  return alpha === undefined ? {} : { strokeAlpha: alpha }
-}
+const strokeOf = ({ width, color }: Pick<Border, 'width' | 'color'>, opacity: number) => ({
+  stroke: color.hex,
+  strokeAlpha: twoDecimals(color.a * opacity),
+  strokeW: twoDecimals(width),
+})
 
 /** An edge of its own ends square, and so does the box at it. */
 function besideEdges({ radius = 0, roundAt = [0, 1, 2, 3] }: Corners, edges: Border[]): Corners {
@@ -119,15 +117,6 @@ function besideEdges({ radius = 0, roundAt = [0, 1, 2, 3] }: Corners, edges: Bor
     corner => !edges.some(({ side }) => [corner, (corner + 3) % 4].includes(sides.indexOf(side))),
   )
   return roundedAt(left, radius)
-}
-
-function ringAround(box: Box, style: Style, opacity: number, { radius = 0, ...corners }: Corners): Layer {
-  const ring = parseRing(style.boxShadow)
-  if (!ring) return undefined
-  const { width, color } = ring
-  const paint = { stroke: color.hex, ...strokeAlphaOf(color.a * opacity), strokeW: width }
-  const bend = radius > 0 ? { radius: radius + width, ...corners } : {}
-  return shapeOf(grown(box, width), 'Ring', paint, bend, roundCorners(style, box).circle)
 }
 
 /** A shape's outline lies on its edge, a border inside its box. */
@@ -155,8 +144,9 @@ function edgeOf({ side, width, style, color }: Border, box: Box, opacity: number
     h: across ? width : box.h,
   })
   const dash = lookUp(dashes, style)
-  if (!dash) return rect(band, color.hex, { name: 'Edge', ...alphaOf(color.a * opacity) })
+  const alpha = twoDecimals(color.a * opacity)
+  if (!dash) return rect(band, color.hex, { name: 'Edge', alpha })
   const [dx, dy] = across ? [0, width / 2] : [width / 2, 0]
   const dashed = line([band.x + dx, band.y + dy], [rightOf(band) - dx, bottomOf(band) - dy], color.hex, width)
-  return { ...dashed, ...alphaOf(color.a * opacity), dash }
+  return { ...dashed, alpha, dash }
 }

@@ -1,19 +1,16 @@
 import { css, filling } from '../../markup'
-import { marks } from './reading'
+import { lookOf, marks } from './reading'
 
 const looks = `appearance accent-color color-scheme color background border-top border-right border-bottom border-left
-  border-radius padding font`.split(/\s+/)
+  border-radius padding font`
 /** Colours and borders that a page leaves as they are. To set them would already make the browser draw a plainer bar. */
 const isUnset = /^rgba\(0, 0, 0, 0\)|^0px/
 
 /** What a field shows is in no node of the page, so each becomes a picture. */
 export function drawFields(body: HTMLElement): void {
   for (const field of body.querySelectorAll<HTMLElement>('input, textarea, select, progress, meter')) {
-    const style = getComputedStyle(field)
     const alone = field.cloneNode(true) as HTMLElement
-    const look = looks
-      .map(name => [name, style.getPropertyValue(name)])
-      .filter(([, value = '']) => !isUnset.test(value))
+    const look = Object.entries(lookOf(getComputedStyle(field), looks)).filter(([, value]) => !isUnset.test(value))
     alone.style.cssText = css({ ...Object.fromEntries(look), ...filling, margin: 0 })
     field.setAttribute(marks.drawn, rulesForParts(field) + alone.outerHTML)
   }

@@ -4,7 +4,7 @@ import { storedIn } from '../../bridge'
 import { css, filling, placedAt, tag } from '../../markup'
 import { rounded, sum } from '../pieces/geometry'
 import { lengthIn } from '../values/css-paint'
-import { paintsLetters, type Style } from './reading'
+import { lookOf, paintsLetters, type Style } from './reading'
 
 /** A shape has one linear gradient at most. Stripes, a grid, dots, the pieces of a pie and a glow are pictures. */
 export function isPattern(style: Style): boolean {
@@ -36,19 +36,9 @@ export function photographed(box: Box, style: Style, opacity: number, seen?: Box
   const look = css({
     ...placedAt({ ...box, x: box.x - x, y: box.y - y }),
     'box-sizing': 'border-box',
+    ...lookOf(style, 'background-image background-size background-position background-repeat border-radius'),
     // Under a pattern, the colour is a shape of its own.
-    ...(seen && {
-      'background-color': style.backgroundColor,
-      'clip-path': style.clipPath,
-      'border-width': style.borderWidth,
-      'border-style': style.borderStyle,
-      'border-color': style.borderColor,
-    }),
-    'background-image': style.backgroundImage,
-    'background-size': style.backgroundSize,
-    'background-position': style.backgroundPosition,
-    'background-repeat': style.backgroundRepeat,
-    'border-radius': style.borderRadius,
+    ...(seen && lookOf(style, 'background-color clip-path border-width border-style border-color')),
     opacity: String(opacity),
   })
   const place = rounded(seen ?? box)

@@ -1,7 +1,6 @@
 import type { Corners } from '../../../../shared/slides/corners'
 import type { Box, Size } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
-import { twoDecimals } from '../../../../shared/slides/paths'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { boxOfRect, overlapOf } from '../pieces/geometry'
 import { resolveCssFont } from '../values/css-font'
@@ -76,10 +75,9 @@ export function meeting(a: Box, b: Box): Box | null {
   return shared.w > 0.25 && shared.h > 0.25 ? shared : null
 }
 
-/** The field of an element that is not opaque. */
-export function alphaOf(opacity: number): { alpha?: number } {
-  return opacity < 0.999 ? { alpha: twoDecimals(opacity) } : {}
-}
+/** These properties, to be written into an element that looks the same. `names`: with blanks between them. */
+export const lookOf = (style: Style, names: string) =>
+  Object.fromEntries(names.split(/\s+/).map(name => [name, style.getPropertyValue(name)]))
 
 export const fontSizeOf = (style: Style) => lengthIn(style.fontSize) || 16
 export const isBold = (style: Style) => Number(style.fontWeight) >= 600

@@ -7,8 +7,7 @@ import { boxOfRect, rounded } from '../pieces/geometry'
 import { type Layer, line } from '../pieces/shapes'
 import { invisible, lengthIn, parseCssColor } from '../values/css-paint'
 import { headSizeOf, upToTip } from './arrow-tips'
-import { strokeAlphaOf } from './boxes'
-import { alphaOf, faceOf, fontSizeOf, isBold, type Reading, type Style } from './reading'
+import { faceOf, fontSizeOf, isBold, type Reading, type Style } from './reading'
 import { outlineOf, rectOutline } from './svg-outline'
 
 /** What a drawing or a group in it shows. The browser has already applied its rules, transforms and view box. */
@@ -77,7 +76,7 @@ function labelOf(
     face,
     valign: 'top',
     nowrap: true,
-    ...alphaOf(opacity),
+    alpha: twoDecimals(opacity),
   }
 }
 
@@ -88,58 +87,41 @@ function shapeOf(shape: SVGGraphicsElement, style: Style, matrix: DOMMatrix, opa
   const fill = segs.length > 2 ? fillOf(style, opacity) : undefined
   if (segs.length < 2 || (!stroke && !fill)) return []
   const box = rounded(pathBounds(segs))
-  const [atEnd, atStart] = [style.markerEnd !== 'none', style.markerStart !== 'none']
-  const pointed = atEnd || atStart
-  const headSize = pointed && headSizeOf(shape, style, scaleOf(matrix))
-  const heads = {
-    ...(atEnd && { arrow: true }),
-    ...(atStart && { arrowStart: true }),
-    ...(headSize && { headSize }),
-    ...(isBroad(stroke?.strokeW) && style.strokeLinecap === 'butt' && { isFlat: true }),
+  const ends = {
+    arrow: style.markerEnd !== 'none',
+    arrowStart: style.markerStart !== 'none',
+    headSize: headSizeOf(shape, style, scaleOf(matrix)),
+    // A round end of a broad line reaches visibly over where it should stop.
+    isFlat: !!stroke && stroke.strokeW > 4 && style.strokeLinecap === 'butt',
   }
-  if (!pointed && !isTurned(matrix)) {
+  const isPointed = ends.arrow || ends.arrowStart
+  if (!isPointed && !isTurned(matrix)) {
     if (shape.matches('circle, ellipse')) return { t: 'ellipse', ...box, ...fill, ...stroke }
     const radius = twoDecimals(lengthIn(shape.getAttribute('rx') ?? '') * scaleOf(matrix))
     if (shape.localName === 'rect')
       return { t: 'rect', name: 'Shape', ...box, ...fill, ...stroke, ...(radius > 0 && { radius }) }
   }
   const [from, to] = segs
-  if (stroke && !fill && segs.length === 2 && from?.[0] === 'M' && to?.[0] === 'L')
-    return {
-      ...line([from[1], from[2]], [to[1], to[2]], stroke.stroke, stroke.strokeW),
-      alpha: stroke.strokeAlpha,
-      dash: stroke.dash,
-      ...heads,
-    }
-  return { t: 'path', name: pointed ? 'Arrow' : 'Curve', ...box, segs, ...fill, ...(stroke && { ...stroke, ...heads }) }
+  if (stroke && !fill && segs.length === 2 && from?.[0] === 'M' && to?.[0] === 'L') {
+    const drawn = line([from[1], from[2]], [to[1], to[2]], stroke.stroke, stroke.strokeW)
+    return { ...drawn, alpha: stroke.strokeAlpha, dash: stroke.dash, ...ends }
+  }
+  return { t: 'path', name: isPointed ? 'Arrow' : 'Curve', ...box, segs, ...fill, ...stroke, ...ends }
 }
 
-/** A round end of one reaches visibly over where it should stop. */
-const isBroad = (width = 0) => width > 4
-
-function strokeOf(
-  style: Style,
-  scale: number,
-  opacity: number,
-): { stroke: string; strokeAlpha?: number; strokeW: number; dash?: Dash } | undefined {
+function strokeOf(style: Style, scale: number, opacity: number) {
   const color = parseCssColor(style.stroke)
   const width = lengthIn(style.strokeWidth)
   const alpha = (color?.a ?? 0) * Number(style.strokeOpacity) * opacity
   if (!color || alpha <= invisible || width * scale <= 0.05) return undefined
-  const first = style.strokeDasharray
-    .split(/[\s,]+/)
-    .map(length => lengthIn(length))
-    .find(length => length > 0)
-  return {
-    stroke: color.hex,
-    ...strokeAlphaOf(alpha),
-    strokeW: twoDecimals(width * scale),
-    ...(first && { dash: first <= 1.6 * width ? 'dot' : 'dash' }),
-  }
+  const dashes = style.strokeDasharray.split(', ').map(length => lengthIn(length))
+  const first = dashes.find(length => length > 0)
+  const dash: Dash | undefined = first ? (first <= 1.6 * width ? 'dot' : 'dash') : undefined
+  return { stroke: color.hex, strokeAlpha: twoDecimals(alpha), strokeW: twoDecimals(width * scale), dash }
 }
 
-function fillOf(style: Style, opacity: number): { fill: string; alpha?: number } | undefined {
+function fillOf(style: Style, opacity: number) {
   const color = parseCssColor(style.fill)
   const alpha = (color?.a ?? 0) * Number(style.fillOpacity) * opacity
-  return color && alpha > invisible ? { fill: color.hex, ...alphaOf(alpha) } : undefined
+  return color && alpha > invisible ? { fill: color.hex, alpha: twoDecimals(alpha) } : undefined
 }

@@ -1,9 +1,10 @@
 import type { Box } from '../../../../shared/slides/elements'
 import { storedIn } from '../../bridge'
+import { css } from '../../markup'
 import { rounded } from '../pieces/geometry'
 import type { Layer } from '../pieces/shapes'
 import { lengthIn } from '../values/css-paint'
-import type { Reading } from './reading'
+import { lookOf, type Reading } from './reading'
 import { isTurned, svgToShapes } from './svg-shapes'
 
 /** A drawing in a page: as lines, shapes and labels where it uses nothing else, else whole as a picture. */
@@ -38,23 +39,18 @@ function isPartlyDrawn(outline: Element, dashes: string): boolean {
   return dashes.split(', ').some(dash => lengthIn(dash) > 0.4 * length)
 }
 
-const bakedProperties = `
-  fill fill-opacity stroke stroke-width stroke-opacity stroke-dasharray stroke-linecap stroke-linejoin opacity
+const bakedProperties = `fill fill-opacity stroke stroke-width stroke-opacity stroke-dasharray stroke-linecap stroke-linejoin opacity
   font-family font-size font-weight font-style text-anchor dominant-baseline color visibility display
   marker-start marker-end marker-mid stop-color stop-opacity filter clip-path mask-image
   stroke-dashoffset transform transform-origin transform-box fill-rule clip-rule paint-order vector-effect
   stroke-miterlimit letter-spacing mix-blend-mode flood-color flood-opacity color-interpolation-filters`
-  .trim()
-  .split(/\s+/)
 
 /** The drawing on its own, with what the page's style sheets gave it written into it. */
 function serializeSvg(svg: SVGElement, { w, h }: Box): string {
   const copy = svg.cloneNode(true) as SVGElement
   const copies = [copy, ...copy.querySelectorAll('*')]
-  for (const [i, original] of [svg, ...svg.querySelectorAll('*')].entries()) {
-    const style = getComputedStyle(original)
-    copies[i]?.setAttribute('style', bakedProperties.map(name => `${name}:${style.getPropertyValue(name)}`).join(';'))
-  }
+  for (const [i, original] of [svg, ...svg.querySelectorAll('*')].entries())
+    copies[i]?.setAttribute('style', css(lookOf(getComputedStyle(original), bakedProperties)))
   copy.style.transform = 'none' // it has moved the box already
   if (!copy.hasAttribute('viewBox')) copy.setAttribute('viewBox', `0 0 ${w} ${h}`)
   copy.setAttribute('width', String(w))

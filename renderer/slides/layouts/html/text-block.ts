@@ -7,16 +7,7 @@ import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { lengthIn } from '../values/css-paint'
 import { lineMetrics } from './lines'
 import { leadMarkOf, listMarkOf, type Marking } from './list-marks'
-import {
-  alphaOf,
-  borderBox,
-  contentBox,
-  fontSizeOf,
-  type Inherited,
-  meeting,
-  type Reading,
-  type Style,
-} from './reading'
+import { borderBox, contentBox, fontSizeOf, type Inherited, meeting, type Reading, type Style } from './reading'
 import { RunReader } from './runs'
 
 /** A block of words as one text box, over the backgrounds of its spans and the things that stand among its words. */
@@ -62,7 +53,7 @@ export function textBlockElements(
     face,
     valign: 'top',
     ...(letter !== 0 && { letter }),
-    ...alphaOf(own.opacity),
+    alpha: twoDecimals(own.opacity),
     ...(isUnbroken && { nowrap: true }),
   }
   const objects = layers(words.objects).map(object => movedDown(object, raised + lower))
