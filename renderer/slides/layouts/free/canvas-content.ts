@@ -2,18 +2,17 @@ import type { Crop, ElementOf } from '../../../../shared/slides/deck'
 import type { Box, Size } from '../../../../shared/slides/elements'
 import { fitFormula } from '../pieces/fit'
 import { boxOf, containedIn, limited } from '../pieces/geometry'
-import { white } from '../pieces/ink'
 import { cropToFill, pickMedia, placeMedia, usualPicture } from '../pieces/media'
 import { rect } from '../pieces/shapes'
 import { sizeByRows, squeezeTable } from '../pieces/table-size'
-import { boxFor, canvasBoxStyle, canvasColor, cornersOf, type ElementLayout, isDark } from './canvas-context'
+import { boxFor, canvasBoxStyle, canvasColor, type ElementLayout, wordsColor } from './canvas-context'
 
 const shareLeft = { l: 0, c: 0.5, r: 1 }
 
 export const layoutEquation: ElementLayout<'equation'> = (element, context) => {
   const { theme } = context
   const paint = canvasBoxStyle(element, theme)
-  const pad = limited(element.pad ?? (paint ? 12 : 0), 0, 60)
+  const pad = element.pad ?? (paint ? 12 : 0)
   const room = { w: element.w - 2 * pad, h: element.fixed ? element.h - 2 * pad : Infinity }
   const formula = fitFormula(context, element.latex, room, { from: limited(element.size ?? 24, 8, 72), to: 10 })
   if (formula.w > room.w + 1 || formula.h > room.h + 1)
@@ -21,21 +20,16 @@ export const layoutEquation: ElementLayout<'equation'> = (element, context) => {
   const { box, low } = boxFor(element, formula.h + 2 * pad, context)
   const x = box.x + pad + (room.w - formula.w) * shareLeft[element.align ?? 'c']
   const y = box.y + (box.h - formula.h) / 2
-  const color = canvasColor(element.color, theme) ?? (isDark(paint) ? white : theme.text)
   const panel = paint && rect(box, paint.fill, { ...paint, name: 'Box' })
-  return { els: [panel, { t: 'math', ...formula, x, y, color }], box, low }
+  return { els: [panel, { t: 'math', ...formula, x, y, color: wordsColor(element, theme) }], box, low }
 }
 
 export const layoutTable: ElementLayout<'table'> = (element, context) => {
   const most = element.fixed ? element.h : Math.max(40, context.limit - element.y - 2)
   const room = { w: element.w, h: most }
   const warn = (text: string) => context.warn(`${context.subject}: ${text}`)
-  const [table, fits] = squeezeTable(
-    element,
-    room,
-    { start: sizeByRows(element), flat: 11, least: 9 },
-    { ...context, warn },
-  )
+  const sizes = { start: sizeByRows(element), flat: 11, least: 9 }
+  const [table, fits] = squeezeTable(element, room, sizes, { ...context, warn })
   if (!fits) warn('the table is too long for its room — fewer rows, or more room')
   const h = Math.min(table.h, most)
   const { box, low } = boxFor(element, h, context)
@@ -56,12 +50,11 @@ export const layoutMedia: ElementLayout<'video' | 'drawing'> = (element, context
 
 export const layoutImage: ElementLayout<'image'> = (element, { sizes, theme }) => {
   const { box, crop } = fitPicture(element, sizes.get(element.image) ?? usualPicture)
-  const corners = cornersOf(element)
+  const { image: src, radius, borderWidth = 1 } = element
   const cut = crop.some(side => side > 0.0005) && { crop }
   const stroke = canvasColor(element.border, theme)
-  const strokeW = limited(element.borderWidth ?? 1, 0.25, 12)
-  const frame = stroke && rect(box, undefined, { stroke, strokeW, ...corners, name: 'Frame' })
-  return { els: [{ t: 'image', name: 'Picture', ...box, src: element.image, ...cut, ...corners }, frame], box }
+  const frame = stroke && rect(box, undefined, { stroke, strokeW: Math.max(borderWidth, 0.25), radius, name: 'Frame' })
+  return { els: [{ t: 'image', name: 'Picture', ...box, src, ...cut, radius }, frame], box }
 }
 
 /** The model's own crop comes first; what it leaves is then fitted to the box. */

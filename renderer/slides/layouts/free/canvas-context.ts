@@ -5,11 +5,13 @@ import {
   type ElementOf,
   type ElementPlace,
   type ElementType,
+  type WordsStyle,
 } from '../../../../shared/slides/deck'
 import type { Box, RectElement } from '../../../../shared/slides/elements'
 import { colorsByName, type DeckTheme } from '../../../../shared/slides/themes'
 import type { LayoutContext } from '../context'
-import { boxOf, limited } from '../pieces/geometry'
+import { boxOf } from '../pieces/geometry'
+import { white } from '../pieces/ink'
 import type { Layer } from '../pieces/shapes'
 import { inPoints } from '../pieces/warnings'
 
@@ -57,13 +59,13 @@ export function canvasBoxStyle(style: BoxStyle, theme: DeckTheme): BoxPaint | un
   const fill = canvasColor(style.fill, theme)
   const stroke = canvasColor(style.border, theme)
   if (!fill && !stroke) return undefined
-  const outline = stroke && { stroke, strokeW: limited(style.borderWidth ?? 1.5, 0.25, 12), dash: style.dash }
-  return { fill, ...outline, ...cornersOf(style) }
+  const outline = stroke && { stroke, strokeW: Math.max(style.borderWidth ?? 1.5, 0.25), dash: style.dash }
+  return { fill, ...outline, radius: style.radius }
 }
 
-export function cornersOf({ radius }: BoxStyle): { radius?: number } {
-  return radius === undefined ? {} : { radius: Math.max(0, radius) }
-}
+/** Of the words in a box. */
+export const wordsColor = (style: WordsStyle, theme: DeckTheme) =>
+  canvasColor(style.color, theme) ?? (isDark(canvasBoxStyle(style, theme)) ? white : theme.text)
 
 export function isDark(paint: BoxPaint | undefined): boolean {
   return !!paint?.fill && luminance(paint.fill) < 0.35

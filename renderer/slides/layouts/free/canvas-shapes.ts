@@ -1,21 +1,13 @@
 import type { ElementOf, Stroke } from '../../../../shared/slides/deck'
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
-import { boxOf, limited } from '../pieces/geometry'
+import { boxOf } from '../pieces/geometry'
 import { line, type Point } from '../pieces/shapes'
 import { parsePathData } from '../values/path-data'
-import {
-  type CanvasContext,
-  canvasBoxStyle,
-  canvasColor,
-  cornersOf,
-  type ElementLayout,
-  type LaidElement,
-} from './canvas-context'
+import { type CanvasContext, canvasBoxStyle, canvasColor, type ElementLayout, type LaidElement } from './canvas-context'
 
 export const layoutBox: ElementLayout<'box'> = (box, { theme }) => {
-  const paint = canvasBoxStyle(box, theme) ?? { fill: theme.surface, ...cornersOf(box) }
-  const alpha = box.alpha !== undefined && box.alpha < 1 && { alpha: Math.max(0, box.alpha) }
-  return { els: { t: 'rect', name: 'Box', ...boxOf(box), ...paint, ...alpha } }
+  const paint = canvasBoxStyle(box, theme) ?? { fill: theme.surface, radius: box.radius }
+  return { els: { t: 'rect', name: 'Box', ...boxOf(box), ...paint, alpha: box.alpha } }
 }
 
 export const layoutEllipse: ElementLayout<'ellipse'> = (ellipse, { theme }) => ({
@@ -24,7 +16,7 @@ export const layoutEllipse: ElementLayout<'ellipse'> = (ellipse, { theme }) => (
 
 export const layoutLine: ElementLayout<'line'> = ({ x, y, x2, y2, ...stroke }, { theme }) => {
   const color = canvasColor(stroke.color, theme) ?? theme.line
-  return { els: { ...line([x, y], [x2, y2], color, limited(stroke.width ?? 1.5, 0.25, 24)), ...endsAndDash(stroke) } }
+  return { els: { ...line([x, y], [x2, y2], color, Math.max(stroke.width ?? 1.5, 0.25)), ...endsAndDash(stroke) } }
 }
 
 export const layoutCurve: ElementLayout<'curve'> = (curve, context) => {
@@ -51,15 +43,11 @@ export const layoutPath: ElementLayout<'path'> = (path, context) => {
 
 function stroked(segs: PathSegment[], pen: Stroke, fill: string | undefined, { theme }: CanvasContext): LaidElement {
   const stroke = canvasColor(pen.color, theme) ?? (fill ? undefined : theme.accent)
-  const outline = stroke && { stroke, strokeW: limited(pen.width ?? 2, 0.25, 24) }
+  const outline = stroke && { stroke, strokeW: Math.max(pen.width ?? 2, 0.25) }
   const name = pen.arrow ? 'Arrow' : 'Curve'
   return { els: { t: 'path', name, ...pathBounds(segs), segs, fill, ...outline, ...endsAndDash(pen) } }
 }
 
 function endsAndDash({ arrow, dash }: Stroke) {
-  return {
-    ...(arrow && arrow !== 'start' && { arrow: true }),
-    ...(arrow && arrow !== 'end' && { arrowStart: true }),
-    ...(dash && { dash }),
-  }
+  return { arrow: arrow === 'end' || arrow === 'both', arrowStart: arrow === 'start' || arrow === 'both', dash }
 }

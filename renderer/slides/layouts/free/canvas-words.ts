@@ -5,7 +5,6 @@ import { markWidth, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { type Fitted, shrink } from '../pieces/fit'
 import { limited } from '../pieces/geometry'
-import { white } from '../pieces/ink'
 import { rect } from '../pieces/shapes'
 import { bulletParas, numberWidth, spaced, type TextBlock, type TextStyle, textAt } from '../pieces/text'
 import { inPoints } from '../pieces/warnings'
@@ -18,6 +17,7 @@ import {
   type ElementLayout,
   isDark,
   type LaidElement,
+  wordsColor,
 } from './canvas-context'
 
 type WordsElement = ElementOf<'text' | 'bullets'>
@@ -43,8 +43,8 @@ export const layoutPoints: ElementLayout<'bullets'> = (element, context) => {
 function lookOf(element: WordsElement, largest: number, theme: DeckTheme): WordsLook {
   const paint = canvasBoxStyle(element, theme)
   const size = limited(element.size ?? 16, 6, largest)
-  const pad = limited(element.pad ?? (paint ? Math.round(limited(0.6 * size, 6, 18)) : 0), 0, 60)
-  const color = canvasColor(element.color, theme) ?? (isDark(paint) ? white : theme.text)
+  const pad = element.pad ?? (paint ? Math.round(limited(0.6 * size, 6, 18)) : 0)
+  const color = wordsColor(element, theme)
   // Words that can't be read on the page stand on another element, which may well have the accent colour.
   const plain = isDark(paint) || color === theme.accent || contrast(color, theme.bg) <= 2.5
   return { paint, size, pad, color, stress: plain ? undefined : theme.accent }
