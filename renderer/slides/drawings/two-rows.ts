@@ -1,5 +1,5 @@
 // A flow chart that runs to the right, in two rows: its labels then have room on a page that is hardly wider than high.
-import type { Box } from '../../../shared/slides/elements'
+import type { Box, Size } from '../../../shared/slides/elements'
 import { bottomOf, boxOfRect, middleAcross, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { whileUnseen } from '../stage/unseen'
 import { svgSize } from './svg'
@@ -23,7 +23,7 @@ export function inTwoRows(drawing: string): string | undefined {
   })
 }
 
-function fold(svg: SVGSVGElement, { w, h }: { w: number; h: number }): string | undefined {
+function fold(svg: SVGSVGElement, { w, h }: Size): string | undefined {
   // A point of the page is then one of the drawing.
   const look = svg.style.cssText
   Object.assign(svg.style, { width: `${w}px`, height: `${h}px`, maxWidth: 'none' })
@@ -67,27 +67,23 @@ function alone(boxes: Part[], end: 'first' | 'last'): Box | undefined {
   return boxes.some(isBeside) ? undefined : found
 }
 
-function drawnInRows(svg: SVGSVGElement, parts: Part[], { x, line, from, to }: Cut): string | undefined {
-  const rows = [true, false].map(isFirst =>
-    parts.filter(part => part !== line && part.box.w > 0 && middleAcross(part.box) < x === isFirst),
-  )
-  const [first, second] = rows.map(row => spanOf(row.map(({ box }) => box)))
-  if (!first || !second) return undefined
-  const shifts = [
-    { across: margin - first.x, down: margin - first.y },
-    { across: margin - second.x, down: margin + first.h + betweenRows - second.y },
-  ]
-  for (const [i, row] of rows.entries()) {
-    const { across = 0, down = 0 } = shifts[i] ?? {}
+function drawnInRows(svg: SVGSVGElement, parts: Part[], { x, line, from, to }: Cut): string {
+  /** Moves a row to its place. Answers where the box at its end then stands, and the row's size. */
+  function place(end: Box, isFirst: boolean, top: number) {
+    const row = parts.filter(part => part !== line && part.box.w > 0 && middleAcross(part.box) < x === isFirst)
+    const { w, h, ...at } = spanOf(row.map(({ box }) => box)) ?? end
+    const [across, down] = [margin - at.x, top - at.y]
     for (const { node } of row)
       node.setAttribute('transform', `translate(${across}, ${down}) ${node.getAttribute('transform') ?? ''}`)
+    return { middle: middleAcross(end) + across, top: end.y + down, bottom: bottomOf(end) + down, w, h }
   }
-  const [start, end] = [from, to].map((box, i) => middleAcross(box) + (shifts[i]?.across ?? 0))
+  const first = place(from, true, margin)
+  const second = place(to, false, margin + first.h + betweenRows)
   const between = margin + first.h + betweenRows / 2
-  const [above, below] = [bottomOf(from) + (shifts[0]?.down ?? 0), to.y + (shifts[1]?.down ?? 0) - tip.before]
+  const below = second.top - tip.before
   const [path, arrow] = line.node.querySelectorAll('path')
-  path?.setAttribute('d', `M${start},${above}V${between}H${end}V${below - (arrow ? tip.h : 0)}`)
-  arrow?.setAttribute('d', `M${end},${below}l${-tip.w / 2},${-tip.h}h${tip.w}Z`)
+  path?.setAttribute('d', `M${first.middle},${first.bottom}V${between}H${second.middle}V${below - (arrow ? tip.h : 0)}`)
+  arrow?.setAttribute('d', `M${second.middle},${below}l${-tip.w / 2},${-tip.h}h${tip.w}Z`)
   const size = { w: Math.max(first.w, second.w) + 2 * margin, h: first.h + betweenRows + second.h + 2 * margin }
   svg.setAttribute('viewBox', `0 0 ${size.w} ${size.h}`)
   return new XMLSerializer().serializeToString(svg)

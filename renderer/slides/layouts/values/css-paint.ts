@@ -32,18 +32,6 @@ function readColor(text: string): CssColor | null {
 
 const degreesIn = { deg: 1, turn: 360, rad: 180 / Math.PI, grad: 0.9 }
 
-/** The angles of named directions, whose words stand in alphabetical order. */
-const directions = {
-  top: 0,
-  'right top': 45,
-  right: 90,
-  'bottom right': 135,
-  bottom: 180,
-  'bottom left': 225,
-  left: 270,
-  'left top': 315,
-}
-
 type Stop = Gradient['stops'][number]
 
 /** The first linear gradient of a background. Stops that are so many pixels along need the size of its box. */
@@ -79,8 +67,9 @@ function angleOf(part: string): number | undefined {
   const direction = part.toLowerCase().replace(/ in .*/, '') // a colour space may follow
   const [, amount, unit] = /^(-?[\d.]+)(deg|turn|rad|grad)$/.exec(direction) ?? []
   if (unit) return Number(amount) * (lookUp(degreesIn, unit) ?? 1)
-  const [to, ...sides] = direction.split(/\s+/)
-  return to === 'to' ? (lookUp(directions, sides.sort().join(' ')) ?? 180) : undefined
+  if (!/^to\s/.test(direction)) return undefined
+  const towards = (one: string, other: string) => Number(direction.includes(one)) - Number(direction.includes(other))
+  return (Math.atan2(towards('right', 'left'), towards('top', 'bottom')) * 180) / Math.PI
 }
 
 /** Stops without a position share the way between their neighbours. */

@@ -46,7 +46,7 @@ export function readFill(node: Node, context: PartContext, given?: ResolvedColor
   const linear = child(node, 'lin')
   const angle = linear ? (whole(linear, 'ang') ?? 0) / 60_000 : 90
   const radial = linear ? undefined : radialIn(child(node, 'path'))
-  return { kind: 'grad', stops: stops.sort((a, b) => a.pos - b.pos), angle, ...(radial && { radial }) }
+  return { kind: 'grad', stops: stops.sort((a, b) => a.pos - b.pos), angle, radial }
 }
 
 function radialIn(path: Node): RadialFill | undefined {
@@ -69,28 +69,24 @@ export function readPicture(blipFill: Node, { rels, pal, k }: PartContext): Pict
   if (!part) return undefined
   const [source, placed] = [child(blipFill, 'srcRect'), child(blipFill, 'stretch', 'fillRect')]
   // A picture may be cut, leave some of the shape that it fills empty, and reach out of it.
-  const [left, top, right, bottom] = ['l', 't', 'r', 'b'].map(side => ({
-    cut: share(source, side),
-    out: Math.max(0, -share(placed, side)),
-  })) as [Side, Side, Side, Side]
-  const lost = (side: Side, other: Side) =>
-    side.cut + ((1 - side.cut - other.cut) * side.out) / (1 + side.out + other.out)
-  const crop: Crop = [lost(left, right), lost(top, bottom), lost(right, left), lost(bottom, top)]
+  const cut = (side: string) => share(source, side)
+  const out = (side: string) => Math.max(0, -share(placed, side))
+  const lost = (side: string, other: string) =>
+    cut(side) + ((1 - cut(side) - cut(other)) * out(side)) / (1 + out(side) + out(other))
+  const crop: Crop = [lost('l', 'r'), lost('t', 'b'), lost('r', 'l'), lost('b', 't')]
   const faded = child(blip, 'alphaModFix')
   const [dark, light] = child(blip, 'grayscl')
     ? ['#000000', '#FFFFFF']
     : children(child(blip, 'duotone')).flatMap(color => resolveColor(color, pal)?.c ?? [])
   const tile = child(blipFill, 'tile')
-  const look = {
-    ...(tile && {
-      tile: {
-        scale: pixel * k * (share(tile, 'sx') || 1),
-        at: lookUp(tilePlaces, attribute(tile, 'algn')) ?? tilePlaces.tl,
-      },
-    }),
-    ...(crop.some(Boolean) && { crop }),
-    ...(faded && { alpha: share(faded, 'amt') }),
-    ...(dark && light && { duotone: [dark, light] as [string, string] }),
+  const look: PictureFill['look'] = {
+    tile: tile && {
+      scale: pixel * k * (share(tile, 'sx') || 1),
+      at: lookUp(tilePlaces, attribute(tile, 'algn')) ?? tilePlaces.tl,
+    },
+    crop,
+    alpha: faded && share(faded, 'amt'),
+    duotone: dark && light ? [dark, light] : undefined,
   }
   return { kind: 'pic', part, look }
 }
@@ -109,11 +105,6 @@ const tilePlaces = {
   bl: 'left bottom',
   b: 'center bottom',
   br: 'right bottom',
-}
-
-interface Side {
-  cut: number
-  out: number
 }
 
 /** One of the theme's fills, in the colour that the reference to it gives. */
@@ -141,8 +132,7 @@ export function readLine(spPr: Node, style: Node, context: PartContext): Templat
     readFill(fillChild(own) ?? fillChild(styled), context, given) ?? (!own && index ? solid(given) : undefined)
   const col = fill?.kind === 'solid' ? fill.col : fill?.kind === 'grad' ? fill.stops[0]?.col : undefined
   const width = whole(own, 'w') ?? whole(styled, 'w') ?? 12700
-  const dash = dashesOf(own)
-  return col && { col, w: Math.max(0.25, width * context.k), ...(dash && { dash }) }
+  return col && { col, w: Math.max(0.25, width * context.k), dash: dashesOf(own) }
 }
 
 function dashesOf(line: Node): number[] | undefined {
@@ -193,14 +183,8 @@ export function svgPaint(fill: TemplateFill | undefined, size: Pick<Box, 'w' | '
 function hatching(kind: string, color: string): string {
   const turn = /UpDiag/.test(kind) ? -45 : /DnDiag/.test(kind) ? 45 : /vert/i.test(kind) ? 90 : 0
   const line = tag('rect', { width: 4.25, height: /^(wd|dk)/.test(kind) ? 1.2 : 0.6, fill: color })
-  const tile = {
-    id: 'fill',
-    width: 4.25,
-    height: 4.25,
-    patternUnits: 'userSpaceOnUse',
-    patternTransform: `rotate(${turn})`,
-  }
-  return tag('pattern', tile, line)
+  const tile = { id: 'fill', width: 4.25, height: 4.25, patternUnits: 'userSpaceOnUse' }
+  return tag('pattern', { ...tile, patternTransform: `rotate(${turn})` }, line)
 }
 
 /** Round ones end in the farthest corner. */

@@ -1,7 +1,7 @@
 import type { Box, DrawElement, LineElement, SlideElement } from '../../../../shared/slides/elements'
 import { type PathSegment, pathBounds, pointsOn } from '../../../../shared/slides/paths'
 import { boxOf, grown, middleAcross, middleDown, seenBox } from '../../layouts/pieces/geometry'
-import { line as lineFrom } from '../../layouts/pieces/shapes'
+import { layers, line as lineFrom } from '../../layouts/pieces/shapes'
 import { parsePathData } from '../../layouts/values/path-data'
 import { tag } from '../../markup'
 import { attribute, child, children, flag, type Node, placeholderMark, withoutAlternatives } from '../nodes'
@@ -30,8 +30,8 @@ export function nodeElements(node: Element, mapping: Mapping, context: PartConte
   const elements =
     node.localName === 'pic'
       ? framedPicture(node, box, context)
-      : [shapeElement(node, box, context), wordsInShape(node, box, context)]
-  return elements.flatMap(element => (element ? { ...element, tpl: true } : []))
+      : layers(shapeElement(node, box, context), wordsInShape(node, box, context))
+  return elements.map(element => ({ ...element, tpl: true }))
 }
 
 /** The words in a decoration. */
