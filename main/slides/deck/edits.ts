@@ -1,7 +1,7 @@
 import { isRecord, listOf } from '../../../shared/basics/values'
 import type { SlideSpec } from '../../../shared/slides/deck'
 import { type Fields, numberOf, textField } from './fields'
-import type { SlideList } from './slide-list'
+import type { WantedSlide } from './slide-list'
 
 /** Changes to a deck, all by the slide numbers of that deck. */
 export interface DeckEdits {
@@ -32,20 +32,19 @@ export function readEdits(written: unknown, deck: { id: string; count: number },
   return edits
 }
 
-export function applyEdits(edits: DeckEdits, earlier: { id: string; slides: SlideSpec[] }, list: SlideList): void {
-  function insertAfter(k: number): void {
+/** What the new version is to have, in its order. */
+export function editedSlides(
+  { replaced, removed, inserted }: DeckEdits,
+  { id, slides }: { id: string; slides: SlideSpec[] },
+): WantedSlide[] {
+  const insertedAfter = (k: number) => {
     const what = `a slide you inserted ${k === 0 ? 'at the start' : `after slide ${k}`}`
-    for (const { after, slide } of edits.inserted) if (after === k) list.add(slide, what)
+    return inserted.flatMap(({ after, slide }) => (after === k ? { what, written: slide } : []))
   }
-  function carryOver(stored: SlideSpec, k: number): void {
-    const replacement = edits.replaced.get(k)
-    if (replacement) list.replace(stored, replacement, `your change to slide ${k}`)
-    else list.keep(stored, `slide ${k} of ${earlier.id}`)
-  }
-
-  insertAfter(0)
-  for (const [i, stored] of earlier.slides.entries()) {
-    if (!edits.removed.has(i + 1)) carryOver(stored, i + 1)
-    insertAfter(i + 1)
-  }
+  const edited = slides.flatMap((stored, i): WantedSlide[] => {
+    const [k, written] = [i + 1, replaced.get(i + 1)]
+    const what = written ? `your change to slide ${k}` : `slide ${k} of ${id}`
+    return [...(removed.has(k) ? [] : [{ what, written, stored }]), ...insertedAfter(k)]
+  })
+  return [...insertedAfter(0), ...edited]
 }

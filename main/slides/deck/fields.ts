@@ -79,16 +79,13 @@ export function integerIn(value: unknown, least: number, most: number): number |
   return number >= least && number <= most ? number : undefined
 }
 
-export function cappedPositive(value: unknown, cap: number): number | undefined {
-  const number = numberOf(value)
-  return number > 0 ? Math.min(number, cap) : undefined
-}
-
 /** None for a number below 0. */
 export function capped(value: unknown, cap: number): number | undefined {
   const number = numberOf(value)
   return number >= 0 ? Math.min(number, cap) : undefined
 }
+
+export const cappedPositive = (value: unknown, cap: number) => capped(value, cap) || undefined
 
 /** Points. */
 export function letterSize(fields: Fields): number | undefined {

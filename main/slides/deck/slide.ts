@@ -56,7 +56,7 @@ export function normalizeSlide(
     transition: oneOf(slideTransitions, written.transition),
   })
   tellLacks(layout, slide, place)
-  if (!slide.title && !titleOptional.includes(layout)) place.fault('a title is needed')
+  if (!slide.title && ['title', 'section', ...titled].includes(layout)) place.fault('a title is needed')
   const isFree = layout === 'html' || layout === 'canvas'
   for (const name of isFree ? [] : ['size', 'build'])
     if (written[name] && !(name in slide)) place.note(`${name} has no effect on this slide`)
@@ -67,8 +67,11 @@ export function normalizeSlide(
   return slide as unknown as SlideSpec // what its type demands has just been asked for
 }
 
+/** Layouts with content under a title, which they can't do without. An agenda has a usual one. */
+const titled: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda')
+
 /** Layouts with room for a box below their content. A chart has its takeaway beside it. */
-const boxed: SlideLayout[] = placedLayouts.filter(layout => layout !== 'agenda' && layout !== 'chart')
+const boxed: SlideLayout[] = titled.filter(layout => layout !== 'chart')
 
 /** What was written and isn't on the slide, or only its beginning, each with the name of its field: words and pictures. */
 function unplaced(value: unknown, slide: Fields, name = ''): [name: string, text: string][] {
@@ -89,40 +92,17 @@ const unsaid =
 /** Marks and numbers are the layout's own. */
 const lettersOf = (text: string) => text.replace(/[^\p{L}\p{M}]/gu, '')
 
-/** Where there is no other place for it, a picture fills the page. */
-const behindWords = ['background', 'image', 'picture']
-
-const backgroundFields: Partial<Record<SlideLayout, string[]>> = {
-  title: behindWords,
-  section: behindWords,
-  statement: behindWords,
-  quote: behindWords,
-  end: ['background'],
-  html: ['background'],
-  canvas: ['background'],
-}
-
 function backgroundOf(written: Fields, layout: SlideLayout, place: Place): string | undefined {
-  const value = present(written, ...(backgroundFields[layout] ?? []))
+  const mayHaveOne = ['end', 'html', 'canvas'].includes(layout) ? ['background'] : []
+  // Where there is no other place for it, a picture fills the page.
+  const hasOnlyWords = ['title', 'section', 'statement', 'quote'].includes(layout)
+  const value = present(written, ...(hasOnlyWords ? ['background', 'image', 'picture'] : mayHaveOne))
   const color = parseColor(value)
   if (color === undefined) return place.picture(value)
   if (!color || layout === 'html' || layout === 'canvas') return color
   place.note(`${textField(value, 40)} has no effect: here it takes a picture, and only html and canvas slides a colour`)
   return undefined
 }
-
-const titleOptional: SlideLayout[] = [
-  'statement',
-  'agenda',
-  'end',
-  'references',
-  'image',
-  'profile',
-  'design',
-  'canvas',
-  'html',
-  'quote',
-]
 
 /** What a slide without a known layout is, going by its fields. First match wins. */
 const tellingFields: [SlideLayout, (slide: Fields) => boolean][] = [

@@ -4,7 +4,7 @@ import { OfficePackage, relationship } from '../../../shell/disk/office-package'
 import type { DeckWriteInput } from '../deck-write-input'
 import { emuPerPoint } from '../slide/units'
 import { slideList, writeSlides } from '../slide/write-slides'
-import { masterId, themeFaces } from './masters'
+import { background, masterId, themeFaces } from './masters'
 import { notesOf, putNotesMaster } from './notes'
 import { ownLayoutPart, ownMaster, putOwnLayouts } from './own-layouts'
 import { putProperties } from './properties'
@@ -38,9 +38,9 @@ export async function freshPackage(input: DeckWriteInput): Promise<OfficePackage
   const parts = await writeSlides(file, input, {
     emuScale: 1,
     layout: ownLayoutPart,
-    bg: true,
     notesMaster,
     prefix: '',
+    look: () => ({ bg: background(theme.bg) }),
   })
   const slides = parts.map((part, i) => relationship(`rId${100 + i}`, 'slide', presentation, part))
   file.putXml(presentation, writePresentation(slideList(slides), notes > 0), 'presentationml.presentation.main+xml', [

@@ -1,5 +1,6 @@
-import { el, type Markup, wrap } from '../../../../shared/office/write-xml'
+import { el, wrap } from '../../../../shared/office/write-xml'
 import {
+  type Box,
   type EllipseElement,
   fadeUp,
   type LineElement,
@@ -10,23 +11,25 @@ import {
 import { identity, type ShapeContext } from './context'
 import { offsetAndExtent, position, presetGeometry, readyMade, rectangle, writeCustomGeometry } from './geometry'
 import { border, noFill, penStroke, shadowEffect, solidFill, writeGradientFill } from './paint'
-import { writeChart, writeImage, writePhotograph, writeVideo } from './pictures'
+import { writeChart, writeDrawing, writeFormula, writeImage, writeVideo } from './pictures'
 import { writeTable } from './table'
 import { writeTextBox } from './text'
 import { buildsOf } from './timing'
+
+type DrawnShape = RectElement | EllipseElement | PathElement
 
 type Writer<Element> = (element: Element, context: ShapeContext) => string
 
 const writers: { [Element in SlideElement as Element['t']]: Writer<Element> } = {
   text: writeTextBox,
-  rect: (rect, context) => writeBox(rect, rect.name || 'Shape', rectangle(rect, rect, context), context),
-  ellipse: (ellipse, context) => writeBox(ellipse, 'Oval', presetGeometry('ellipse'), context),
+  rect: (rect, context) => drawnShape(rect, rect.name || 'Shape', rectangle(rect, rect, context), context),
+  ellipse: (ellipse, context) => drawnShape(ellipse, 'Oval', presetGeometry('ellipse'), context),
   path: writePath,
   line: writeLine,
   image: writeImage,
-  math: writePhotograph,
+  math: writeFormula,
   chart: writeChart,
-  draw: writePhotograph,
+  draw: writeDrawing,
   video: writeVideo,
   table: writeTable,
 }
@@ -38,38 +41,36 @@ export function writeShape(element: SlideElement, context: ShapeContext): string
   return xml
 }
 
-function writeBox(box: RectElement | EllipseElement, name: string, geometry: string, context: ShapeContext): string {
-  const shadow = box.shadow && shadowEffect(box.shadow, context)
-  return drawnShape(name, context, position(box, context), geometry, fillOf(box), border(box, context), shadow)
-}
-
-function fillOf(box: RectElement | EllipseElement): string {
-  const { grad, fill, alpha } = box
-  if (grad) return writeGradientFill(grad, alpha)
-  if (!fill) return noFill
-  return box.t === 'rect' && box.fade === 'up' ? writeGradientFill(fadeUp(fill), alpha) : solidFill(fill, alpha)
-}
-
 function writePath(path: PathElement, context: ShapeContext): string {
   const box = { x: path.x, y: path.y, w: Math.max(0.5, path.w), h: Math.max(0.5, path.h) }
-  return drawnShape(
-    path.name || (path.arrow || path.arrowStart ? 'Arrow' : 'Curve'),
-    context,
-    position(path.preset?.box ?? box, context),
-    path.preset ? readyMade(path.preset) : writeCustomGeometry(path.segs, box, !!path.fill, context),
-    path.grad ? writeGradientFill(path.grad, path.alpha) : path.fill ? solidFill(path.fill, path.alpha) : noFill,
-    penStroke(path, context),
-    path.shadow && shadowEffect(path.shadow, context),
-  )
+  const name = path.name || (path.arrow || path.arrowStart ? 'Arrow' : 'Curve')
+  const outline = path.preset ? readyMade(path.preset) : writeCustomGeometry(path.segs, box, !!path.fill, context)
+  return drawnShape(path, name, outline, context, path.preset?.box ?? box)
 }
 
 /** Ready for whoever types into the shape. */
 const emptyTextBody =
   '<p:txBody><a:bodyPr rtlCol="0" anchor="ctr"/><a:lstStyle/><a:p><a:endParaRPr dirty="0"/></a:p></p:txBody>'
 
-function drawnShape(name: string, context: ShapeContext, ...look: Markup[]): string {
+function drawnShape(
+  shape: DrawnShape,
+  name: string,
+  geometry: string,
+  context: ShapeContext,
+  box: Box = shape,
+): string {
   const header = wrap('p:nvSpPr', el('p:cNvPr', identity(name, context)), '<p:cNvSpPr/><p:nvPr/>')
-  return wrap('p:sp', header, wrap('p:spPr', ...look), emptyTextBody)
+  const line = shape.t === 'path' ? penStroke(shape, context) : border(shape, context)
+  const shadow = shape.shadow && shadowEffect(shape.shadow, context)
+  const look = wrap('p:spPr', position(box, context), geometry, fillOf(shape), line, shadow)
+  return wrap('p:sp', header, look, emptyTextBody)
+}
+
+function fillOf(shape: DrawnShape): string {
+  const { fill, alpha } = shape
+  const grad = shape.grad ?? (fill && shape.t === 'rect' && shape.fade ? fadeUp(fill) : undefined)
+  if (grad) return writeGradientFill(grad, alpha)
+  return fill ? solidFill(fill, alpha) : noFill
 }
 
 /** A line runs from the top left of its box to the bottom right, unless the box is flipped. */

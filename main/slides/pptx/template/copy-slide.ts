@@ -1,6 +1,6 @@
 import type { TemplateCopy } from '../../../../shared/slides/elements'
 import type { Link } from '../../../shell/disk/office-package'
-import type { Relate } from '../slide/write-slides'
+import type { Relate, SlideLook } from '../slide/write-slides'
 import { belongsToLook, withoutPast } from './forget-past'
 
 /** Far above the ids of a slide's own shapes. */
@@ -12,7 +12,7 @@ export function copyTemplateSlide(
   links: ReadonlyMap<string, readonly Link[]>,
   relate: Relate,
   mediaPart: (key: string) => string | undefined,
-): { bg: string; shapes: string; colors?: string; hidesLayout?: true } {
+): SlideLook {
   const newIds = new Map<string, string>()
   const own = links.get(slide) ?? []
   const kept = own.filter(belongsToLook)

@@ -32,7 +32,6 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   const slides = await writeSlides(file, input, {
     emuScale: presentation.size.cx / (pageLike(presentation.size).w * emuPerPoint),
     layout: ({ part }) => (part && file.has(part) ? part : firstLayout),
-    bg: false,
     notesMaster: notes > 0 ? await notesMasterOf(file, presentation.part, input.theme) : '',
     prefix: 'tavrin_',
     look({ copy: id = '' }, relate, mediaPart) {
