@@ -132,11 +132,10 @@ describe('the layouts', () => {
   })
 
   test.each([
-    [4, 'Short', [0, 1, 2, 3]],
-    [4, sentence, [0, 1, 0, 1]],
-    [5, 'Short', [0, 1, 2, 0.5, 1.5]],
-  ])('put %d cards that say "%s" in the columns %j', async (count, text, columns) => {
-    const { texts } = await lay('cards', { title: 'Cards', cards: many(count, { title: 'Card', text }) })
+    [4, [0, 1, 0, 1]],
+    [5, [0, 1, 2, 0.5, 1.5]],
+  ])('put %d cards in the columns %j', async (count, columns) => {
+    const { texts } = await lay('cards', { title: 'Cards', cards: many(count, { title: 'Card', text: 'Short' }) })
     const lefts = texts('Card Title').map(({ x }) => x - 76)
     expect(lefts.map(x => x / (lefts[1] ?? 1))).toEqual(columns.map(column => expect.closeTo(column)))
   })

@@ -103,12 +103,16 @@ test("a company's pale main colour fills boxes as it is, and words in it, or whi
   expect(warnings).toEqual([])
 })
 
-test('a word that is too long for its place is set smaller, and not broken', async () => {
+test('fewer things stand in a row where a long word would be broken or small', async () => {
   const label = 'Donaudampfschifffahrtsgesellschaft'
-  const { texts } = await lay([{ layout: 'metrics', title: 'Numbers', metrics: Array(4).fill({ value: '1', label }) }])
-  expect(texts.filter(({ name }) => name === 'Label').map(({ size }) => size < 16 && size >= 10)).toEqual(
-    Array(4).fill(true),
-  )
+  const steps = ['Netz', label, 'Kran', 'Schiff'].map(label => ({ label }))
+  const { texts, warnings } = await lay([
+    { layout: 'metrics', title: 'Numbers', metrics: Array(4).fill({ value: '1', label }) },
+    { layout: 'pipeline', title: 'Steps', steps },
+  ])
+  const words = texts.filter(({ name }) => name === 'Label' || name === 'Step')
+  expect(words.map(({ size, line, h }) => size >= 14 && h < 1.5 * line)).toEqual(Array(8).fill(true))
+  expect(warnings).toEqual([])
 })
 
 test("a cover's title makes room for the words below it, in the template's band", async () => {

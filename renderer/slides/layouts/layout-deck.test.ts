@@ -237,5 +237,5 @@ test("the words on a company's page are no larger than its small title, but for 
   const metrics: SlideSpec = { layout: 'metrics', title: 'Birds', metrics: [{ value: '7', label: 'owls' }] }
   const { slides } = lay([agenda, columns, metrics], {}, { style: {}, fonts: { head: {}, body: {} }, content })
   const largest = slides.map(({ els }) => Math.max(...els.map(one => (one.t === 'text' ? one.size : 0))))
-  expect(largest).toEqual([16, 16, 60])
+  expect(largest).toEqual([16, 16, 40])
 })

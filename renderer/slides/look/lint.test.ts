@@ -32,8 +32,8 @@ test.each<[string, SlideElement[], string[]]>([
   ['a frame hidden by the box of the words', [frame, box({ x: 250 }), words(250)], []],
   [
     'small words',
-    [words(0, { size: 10.44 }), words(0, { size: 10.5 }), words(0, { size: 8, name: 'Label' })],
-    ['"Hello" is 10.4 pt'],
+    [words(0, { size: 11.94 }), words(0, { size: 11.95 }), words(0, { size: 8, name: 'Label' })],
+    ['"Hello" is 11.9 pt'],
   ],
   [
     'shapes over the edge',

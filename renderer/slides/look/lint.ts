@@ -31,7 +31,7 @@ interface Linted extends Pick<LayoutContext, 'page' | 'warn'> {
 export function lintSlide(els: SlideElement[], { page, warn, isByHand }: Linted): void {
   const told = new Set<string>()
   const seen = els.map(one => (one.t === 'text' && one.turn ? { ...one, ...seenBox(one) } : one))
-  for (const [about, text] of [...findings(seen, page), ...(isByHand ? emptyBoxes(seen, page) : [])]) {
+  for (const [about, text] of [...findings(seen, page, isByHand), ...(isByHand ? emptyBoxes(seen, page) : [])]) {
     if (!told.has(about)) warn(text)
     if (told.add(about).size === mostWarnings) return
   }
@@ -41,7 +41,7 @@ const shapesIn = (els: SlideElement[]) => els.filter(element => element.t === 'r
 
 const isFilled = (shape: Shape) => !!(shape.fill || shape.grad) && shape.name !== markedWords
 
-function* findings(els: SlideElement[], page: Box): Generator<Finding> {
+function* findings(els: SlideElement[], page: Box, isByHand = false): Generator<Finding> {
   const shapes = shapesIn(els)
   const filled = shapes.filter(isFilled)
   const frames = shapes.filter(({ fill, grad, stroke, w, h }) => !fill && !grad && stroke && w > 8 && h > 8)
@@ -50,11 +50,13 @@ function* findings(els: SlideElement[], page: Box): Generator<Finding> {
   for (const words of els.filter(element => element.t === 'text' || element.t === 'math')) {
     yield* againstFills(words, filled, placeOf)
     yield* againstFrames(words, frames, filled, placeOf)
-    if (words.t === 'text' && words.size < 10.5 && words.name !== 'Label') {
-      const size = Math.round(words.size * 10) / 10
-      const text = `${quoted(words)} is ${size} pt — too small to read from the back of a room (points ≥ 14, captions ≥ 11)`
-      yield [`small ${placeOf(words)}`, text]
-    }
+  }
+  for (const words of els.filter(element => element.t === 'text' || element.t === 'table')) {
+    const size = Math.round(words.size * 10) / 10
+    if (size >= 12 || words.name === 'Label') continue
+    const text = `${quoted(words)} is ${size} pt — too small to read from the back of a room (points ≥ 14, captions ≥ 12)`
+    // In a layout, things of one kind have letters of one size.
+    yield [`small ${isByHand ? placeOf(words) : words.name}`, text]
   }
   for (const shape of filled.filter(shape => isCutByEdge(shape, page))) {
     const text = inPoints`a ${kindOf(shape)} at x ${shape.x}, y ${shape.y} is cut by the edge of the page — if that isn't meant, bring it in`

@@ -1,116 +1,63 @@
 import { twoDigits } from '../../../../shared/basics/format'
-import type { Card } from '../../../../shared/slides/deck'
-import type { Box } from '../../../../shared/slides/elements'
-import type { Layout, LayoutContext } from '../context'
-import { fill } from '../pieces/fit'
-import { bottomOf, columnsIn, sum, tallest, topIn, withGap } from '../pieces/geometry'
+import type { Layout } from '../context'
+import { headingOver, shrink } from '../pieces/fit'
+import { tallest, topIn, withGap } from '../pieces/geometry'
+import { fillGrid } from '../pieces/grid'
 import { coverImage } from '../pieces/media'
-import { inSteps, type Layer, layers, rect } from '../pieces/shapes'
+import { inSteps, layers, rect } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
-import { sizeForWords } from '../pieces/typeset'
+import { heading, plain, spaced, textAt } from '../pieces/text'
 
-const gap = 20
 const pad = 20
 
-/** What all cards of a slide have alike. */
-interface Design {
-  /** 0 when no card has a picture. */
-  pictureH: number
-  /** Without pictures and tags, and with room for it, a card has a large number at its top and its words at its foot. */
-  numbered: boolean
-  labelH: number
-  /** Of the longest heading. */
-  titleH: number
-  /** Of the longest text below it, too. */
-  wordsH: number
-}
-
-interface MeasuredCard {
-  image?: string
-  label: TextBlock
-  title: TextBlock
-  text: TextBlock
-}
+/** Of what stands over the words of a card: nothing, a tag, or a large number. */
+const labelStyles = [undefined, { ...spaced(12.5, 1.44), bold: true, letter: 0.4 }, { ...heading, ...spaced(30, 1.27) }]
 
 export const layoutCards: Layout<'cards'> = ({ cards, ...slide }, context) => {
+  const { m, theme } = context
   const [title, room] = underTitle(slide.title, 26, context)
-  const perRow = cardsPerRow(cards)
-  const rows = Math.ceil(cards.length / perRow)
-  const { w, left } = columnsIn(room, perRow, gap)
-  const most = (room.h - (rows - 1) * gap) / rows
-  const pictureH = cards.some(card => card.image) ? Math.min(Math.round(w * 0.5), Math.round(most * 0.42)) : 0
-  const tryOut = (numbered: boolean) =>
-    fill({
-      sizes: { from: pictureH ? 15 : 16, to: 11.5, step: 0.5 },
-      title,
-      measure: size => measureCards(cards, w - 2 * pad, { pictureH, numbered }, size, context),
-      heightOf: ({ needed }) => needed,
-      most,
-      suits: ({ measured }) =>
-        measured.every(card => [card.title, card.text].every(words => sizeForWords(words, context) === words.size)),
-    })
-  const usual = tryOut(false)
-  const large = pictureH || cards.some(({ tag }) => tag) ? undefined : tryOut(true)
+  const [hasTags, hasPictures] = [cards.some(({ tag }) => tag), cards.some(({ image }) => image)]
   // Before the words get smaller, the numbers do.
-  const isRoomy = large?.[1] && large[0].size >= Math.min(15, usual[0].size)
-  const [{ measured, design, needed }, fits] = isRoomy ? large : usual
-  if (!fits) context.warn('too much text in the cards — fewer words in each')
+  const labels = { from: hasTags || hasPictures ? 1 : 2, to: hasTags ? 1 : 0 }
+  const titles = cards.map(card => card.title)
+  const [{ measured, pictureH, titleY, textY, needed, most, ...grid }, fits] = fillGrid(
+    { title, room, count: cards.length, perRow: cards.length === 4 ? 2 : 3, gap: { w: 20, h: 20 } },
+    (size, width, most) => {
+      const w = width - 2 * pad
+      const pictureH = hasPictures ? Math.round(Math.min(0.5 * width, 0.42 * most)) : 0
+      const titleStyle = headingOver(size, titles, w, context)
+      const measure = (label: number) => {
+        const measured = cards.map((card, i) => ({
+          image: card.image,
+          label: m.text(label ? plain(card.tag?.trim() ?? twoDigits(i + 1)) : [], w, labelStyles[label] ?? titleStyle),
+          title: m.words(card.title, w, titleStyle),
+          text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent }),
+        }))
+        const heightOf = (piece: 'label' | 'title' | 'text') => tallest(measured.map(card => card[piece]))
+        const titleY = pictureH + pad + withGap(8, { h: heightOf('label') })
+        const textY = titleY + heightOf('title') + 10
+        const needed = textY - 10 + withGap(10, { h: heightOf('text') }) + pad
+        const texts = measured.flatMap(({ title, text }) => [title, text])
+        return { measured, texts, pictureH, titleY, textY, needed }
+      }
+      return shrink(labels, measure, ({ needed }) => needed <= most)[0]
+    },
+    context,
+  )
+  if (!fits) context.warn('too much text in the cards — fewer or shorter words in each')
 
-  const h = Math.min(most, pictureH ? needed + 4 : Math.max(needed, Math.min(250, 0.58 * most, 1.5 * needed)))
-  const top = topIn(room, rows * h + (rows - 1) * gap, 0.4)
-  const grid = inSteps(measured, context, (card, i) => {
-    const row = Math.floor(i / perRow)
-    const missing = Math.max(0, (row + 1) * perRow - cards.length)
-    const box = { x: left((i % perRow) + missing / 2), y: top + row * (h + gap), w, h }
-    return drawCard(card, box, design, context)
+  const h = Math.min(most, Math.max(needed, pictureH ? 0 : Math.min(0.5 * most, 1.3 * needed)))
+  const top = topIn(room, grid.heightWith(h), 0.4)
+  const els = inSteps(measured, context, ({ image, label, title, text }, i) => {
+    const box = grid.boxAt(i, top, h)
+    const x = box.x + pad
+    return [
+      rect(box, theme.surface, { radius: 12 }),
+      image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture', round: true },
+      textAt('Tag', label, x, box.y + pictureH + pad, theme.accent),
+      textAt('Card Title', title, x, box.y + titleY, theme.text),
+      textAt('Card Text', text, x, box.y + textY, theme.text),
+    ]
   })
-  return { els: layers(title, grid) }
-}
-
-function cardsPerRow(cards: Card[]): number {
-  if (cards.length !== 4) return Math.min(3, Math.max(1, cards.length))
-  return sum(cards.map(({ text = '' }) => text.length)) / cards.length > 46 ? 2 : 4
-}
-
-function measureCards(
-  cards: Card[],
-  w: number,
-  { pictureH, numbered }: Pick<Design, 'pictureH' | 'numbered'>,
-  size: number,
-  { m, theme }: LayoutContext,
-) {
-  const titleSize = Math.max(size + (pictureH ? 3 : 4), Math.min(15, size + 3.5))
-  const labelStyle = numbered ? { ...heading, size: 30, line: 38 } : { ...spaced(12.5, 1.44), bold: true, letter: 0.4 }
-  const measured = cards.map((card, i) => ({
-    image: card.image,
-    label: m.text(plain(card.tag?.trim() ?? twoDigits(i + 1)), w, labelStyle),
-    title: m.words(card.title, w, { ...heading, ...spaced(titleSize, 1.32) }),
-    text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent }),
-  }))
-  const heightOf = (piece: 'label' | 'title' | 'text') => tallest(measured.map(card => card[piece]))
-  const labelH = withGap(numbered ? 8 : 6, { h: heightOf('label') })
-  const titleH = heightOf('title')
-  const wordsH = titleH + withGap(10, { h: heightOf('text') })
-  const design = { pictureH, numbered, labelH, titleH, wordsH }
-  return { size, measured, design, needed: (pictureH ? pictureH + 18 : 22) + labelH + wordsH + pad }
-}
-
-function drawCard(
-  { image, label, title, text }: MeasuredCard,
-  box: Box,
-  { pictureH, numbered, labelH, titleH, wordsH }: Design,
-  context: LayoutContext,
-): Layer {
-  const { theme } = context
-  const x = box.x + pad
-  const labelY = box.y + (image ? pictureH + 18 : numbered ? 18 : pad)
-  const titleY = numbered ? bottomOf(box) - pad - wordsH : labelY + labelH
-  return [
-    rect(box, theme.surface, { radius: 12 }),
-    image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture', round: true },
-    textAt(numbered ? 'Number' : 'Tag', label, x, labelY, theme.accent),
-    textAt('Card Title', title, x, titleY, theme.text),
-    textAt('Card Text', text, x, titleY + titleH + 10, theme.text),
-  ]
+  return { els: layers(title, els) }
 }

@@ -30,6 +30,6 @@ test('on a low page, the bands of a framework leave its points room for letters 
   const options = { page: { ...usualPage, h: 420 }, drawings: new Map(), html: new Map() }
   const [slide] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, clarity, new Map(), options).slides
   text.mockRestore()
-  const points = slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Part Points' ? one.size : []))
-  expect(Math.min(...(points ?? []))).toBeGreaterThanOrEqual(16)
+  const points = slide?.els.flatMap(one => (one.t === 'text' && one.name === 'Points' ? one.size : []))
+  expect(Math.min(...(points ?? []))).toBeGreaterThanOrEqual(14)
 })

@@ -1,6 +1,6 @@
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { bottomOf, topIn, withGap } from '../pieces/geometry'
+import { bottomOf, middleAcross, topIn, withGap } from '../pieces/geometry'
 import { arrow, type Layer, layers, line, rect, withStep } from '../pieces/shapes'
 import { overCaption } from '../pieces/slide-title'
 import { heading, plain, spaced, type TextBlock, textAt } from '../pieces/text'
@@ -10,7 +10,7 @@ const pad = 20
 /** Above and below the words of a band. */
 const air = 12
 /** For the lines that join the bands with the parts. */
-const link = 24
+const link = 20
 
 export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const { m, theme } = context
@@ -24,25 +24,28 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
   const around = goalH + link + withGap(link, { h: baseH })
   const parts = slide.parts.map(({ title, items }) => ({ heading: title, points: items }))
   const columns = headedColumns(parts, { ...room, h: room.h - around }, title, context)
-  if (!columns.fits) context.warn('too much in the framework — fewer points under each part')
+  if (!columns.fits) context.warn('too much in the framework — fewer points under each part, or shorter words')
 
   const top = topIn(room, around + columns.h, 0.4)
   const partsY = top + goalH + link
   const baseY = partsY + columns.h + link
+  const middles = (isNear: (box: Box) => boolean) => columns.boxes.filter(isNear).map(middleAcross)
   const els = layers(
     title,
     withStep(1, context, goalBand({ ...room, y: top, h: goalH }, label, goal, context)),
     withStep(
       2,
       context,
-      columns.middles.map(x => arrow([x, partsY - link + 2], [x, partsY - 4], theme.accent, 1.5)),
+      middles(box => box.y === 0).map(x => arrow([x, partsY - link + 2], [x, partsY - 4], theme.accent, 1.5)),
     ),
     columns.at(partsY, 2),
     baseH > 0 &&
       withStep(
         parts.length + 2,
         context,
-        columns.middles.map(x => line([x, baseY - link + 2], [x, baseY - 4], theme.line, 1.5)),
+        middles(box => bottomOf(box) >= columns.h).map(x =>
+          line([x, baseY - link + 2], [x, baseY - 4], theme.line, 1.5),
+        ),
         rect({ ...room, y: baseY, h: baseH }, theme.surface, { radius: 12 }),
         textAt('Base', base, room.x + pad, baseY + air, theme.text),
       ),

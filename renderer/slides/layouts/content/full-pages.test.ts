@@ -40,13 +40,12 @@ test.each([
   expect((foot - body.y) / body.h).toBeGreaterThan(0.65)
 })
 
-test('the words of dates take no line more in a wider typeface, which would run onto the line', () => {
-  const text = 'The owls look for another nest in all the old woods'
-  const long = ['May', 'June', 'July', 'August', 'September'].map(label => ({ label, text }))
-  const els = drawnOnPage({ layout: 'timeline', title: 'When', steps: long })
-  const lines = els.flatMap(one => (one.t === 'text' && one.name === 'Text' ? (one.size * text.length) / one.w : []))
-  expect(lines.map(share => Math.ceil(0.55 * share))).toEqual(lines.map(share => Math.ceil(0.5 * share)))
-  expect(lines).toHaveLength(5)
+test('a date that takes one line more in a wider typeface does not run onto the line below it', () => {
+  const els = drawnOnPage({ layout: 'timeline', title: 'When', steps })
+  const dates = els.flatMap(one => (one.t === 'text' && one.name === 'Label' ? [one] : []))
+  const axis = els.find(one => one.t === 'line')
+  expect(dates.map(({ valign }) => valign)).toEqual(steps.map(() => 'bottom'))
+  expect(Math.max(...dates.map(bottomOf))).toBeLessThan(axis?.t === 'line' ? axis.y1 : 0)
 })
 
 test('what large figures count is written in words that are read as easily as others', () => {

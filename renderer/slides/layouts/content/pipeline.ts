@@ -1,56 +1,53 @@
 import type { Step } from '../../../../shared/slides/deck'
-import type { TextPara } from '../../../../shared/slides/elements'
+import type { Box, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout } from '../context'
-import { fill } from '../pieces/fit'
-import { columnsIn, limited, tallest, topIn } from '../pieces/geometry'
-import { arrow, inSteps, layers, rect } from '../pieces/shapes'
+import { middleAcross, middleDown, tallest, topIn } from '../pieces/geometry'
+import { fillGrid } from '../pieces/grid'
+import { arrow, inSteps, type Layer, layers, line, rect } from '../pieces/shapes'
 import { overCaption } from '../pieces/slide-title'
 import { given, paragraph, spaced, textAt } from '../pieces/text'
 
 const pad = 14
-const rowGap = 40
 
 export const layoutPipeline: Layout<'pipeline'> = ({ steps, ...slide }, context) => {
   const { m, theme } = context
   const [title, room, caption] = overCaption(slide, 30, 14, context)
-  const rows = Math.ceil(steps.length / 5)
-  const perRow = Math.ceil(steps.length / rows)
-  const { w, left } = columnsIn(room, perRow, 34)
   const isLast = (i: number) => i === steps.length - 1
-  const heightWith = (boxH: number) => boxH * rows + (rows - 1) * rowGap
   const paras = steps.map((step, i) => stepParas(step, isLast(i) ? theme.onAccent : theme.accent))
-  const [blocks] = fill({
-    sizes: { from: 15, to: 11, step: 0.5 },
-    title,
-    measure: size => paras.map(words => m.text(words, w - 2 * pad, spaced(size, 1.4))),
-    heightOf: measured => heightWith(tallest(measured) + 2 * pad),
-    most: room.h,
-    suits: measured => measured.every(({ h, line }) => h < 3.5 * line),
-  })
-
-  const most = (room.h - (rows - 1) * rowGap) / rows
-  const least = limited((0.84 * room.h - (rows - 1) * rowGap) / Math.max(2, rows), 76, w)
-  const h = Math.max(Math.min(least, most), tallest(blocks) + 2 * pad)
-  const top = topIn(room, heightWith(h))
-  const boxes = inSteps(blocks, context, (block, i) => {
-    const box = { x: left(i % perRow), y: top + Math.floor(i / perRow) * (h + rowGap), w, h }
-    const middle = box.y + h / 2
+  const [{ texts, most, ...grid }] = fillGrid(
+    { title, room, count: steps.length, perRow: 5, gap: { w: 34, h: 40 } },
+    (size, w) => {
+      const texts = paras.map(words => m.text(words, w - 2 * pad, spaced(size, 1.4)))
+      return { texts, needed: tallest(texts) + 2 * pad }
+    },
+    context,
+  )
+  const h = Math.max(Math.min(most, 0.42 * room.h), grid.needed)
+  const top = topIn(room, grid.heightWith(h))
+  const boxes = inSteps(texts, context, (block, i) => {
+    const box = grid.boxAt(i, top, h)
+    const ink = isLast(i) ? theme.onAccent : theme.text
     return [
-      i % perRow > 0 && arrow([box.x - 28, middle], [box.x - 6, middle], theme.accent, 2),
+      i > 0 && arrowTo(box, grid.boxAt(i - 1, top, h), theme.accent),
       isLast(i)
         ? rect(box, theme.accent, { radius: 12 })
         : rect(box, theme.surface, { radius: 12, stroke: theme.line, strokeW: 1 }),
-      textAt(
-        'Step',
-        { ...block, valign: 'middle' },
-        box.x + pad,
-        middle - block.h / 2,
-        isLast(i) ? theme.onAccent : theme.text,
-      ),
+      textAt('Step', { ...block, valign: 'middle' }, box.x + pad, box.y + (h - block.h) / 2, ink),
     ]
   })
-  return { els: layers(title, boxes, caption.at(room.x, top + heightWith(h) + 14)) }
+  return { els: layers(title, boxes, caption.at(room.x, top + grid.heightWith(h) + 14)) }
+}
+
+/** Into the next row, it turns between the two. */
+function arrowTo(box: Box, before: Box, color: string): Layer {
+  const [y, from, to, turn] = [middleDown(box), middleAcross(before), middleAcross(box), box.y - 24]
+  if (box.y === before.y) return arrow([box.x - 28, y], [box.x - 6, y], color, 2)
+  return [
+    line([from, turn - 12], [from, turn], color, 2),
+    line([from, turn], [to, turn], color, 2),
+    arrow([to, turn], [to, box.y - 4], color, 2),
+  ]
 }
 
 function stepParas({ label, text }: Step, stress: string): TextPara[] {

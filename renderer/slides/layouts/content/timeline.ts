@@ -1,58 +1,64 @@
 import type { Step } from '../../../../shared/slides/deck'
-import type { Box } from '../../../../shared/slides/elements'
+import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { squeeze } from '../pieces/fit'
+import { type Fitted, fill, orLarger } from '../pieces/fit'
 import { bottomOf, columnsIn, limited, rightOf, sum, tallest, topIn } from '../pieces/geometry'
 import { inSteps, type Layer, layers, line, type Point, station } from '../pieces/shapes'
 import { overCaption } from '../pieces/slide-title'
 import { plain, spaced, textAt } from '../pieces/text'
 
-/** Narrower than this, the words of a step would have to be broken: then the axis runs down. */
-const leastSlot = 96
-
 export const layoutTimeline: Layout<'timeline'> = ({ steps, ...slide }, context) => {
   const [title, room, caption] = overCaption(slide, 24, 14, context)
-  const draw = room.w / steps.length < leastSlot ? runningDown : runningRight
-  const [els, bottom] = draw(steps, room, context)
+  const axisOf = (draw: Axis) => draw(steps, room, title, context)
+  const [{ els, bottom }] = orLarger(axisOf(runningRight), () => axisOf(runningDown))
   return { els: layers(title, els, caption.at(room.x, Math.min(bottomOf(room) + 14, bottom + 36))) }
 }
 
-type Axis = (steps: Step[], room: Box, context: LayoutContext) => [els: Layer, bottom: number]
+type Axis = (
+  steps: Step[],
+  room: Box,
+  title: SlideElement[],
+  context: LayoutContext,
+) => Fitted<{ els: Layer; bottom: number }>
 
-const runningRight: Axis = (steps, room, context) => {
+const runningRight: Axis = (steps, room, title, context) => {
   const { m, theme } = context
   const slot = columnsIn(room, steps.length, 0)
   const w = slot.w - 16
-  const from = 16 + limited(2 * (7 - steps.length), 0, 8) // small words of a few steps would be lost on the page
-  const labels = steps.map(({ label }) => m.words(label, w, { ...spaced(from + 1, 1.35), bold: true, align: 'c' }))
-  const above = Math.max(22, tallest(labels)) + 24
-  const [{ texts }] = squeeze(
-    { from, to: 11.5, step: 0.5 },
+  const [{ labels, words, above, needed }, ...fitted] = fill(
+    title,
+    room.h,
     size => {
       const style = { ...spaced(size, 1.4), align: 'c' as const, stress: theme.accent }
-      return { size, texts: steps.map(({ text }) => m.words(text, w, style)) }
+      const labels = steps.map(({ label }) => m.words(label, w, { ...style, bold: true }))
+      const words = steps.map(({ text }) => m.words(text, w, style))
+      const above = tallest(labels) + 24
+      return { labels, words, texts: [...labels, ...words], above, needed: above + 26 + tallest(words) }
     },
-    ({ size, texts }) => above + 28 + tallest(texts) <= room.h * (size > 16 ? 0.6 : 1),
+    context,
   )
-
-  const axis = topIn(room, above + 26 + tallest(texts), 0.42) + above
+  const top = topIn(room, needed)
+  const axis = top + above
   const stops = inSteps(labels, context, (label, i) => {
     const x = slot.left(i) + 8
-    const text = texts[i]
+    const text = words[i]
     return [
       station([x + w / 2, axis], 8, 2.5, i === steps.length - 1, theme),
-      textAt('Label', label, x, axis - 24 - label.h, theme.accent),
+      // In a wider typeface, it may take a line more.
+      textAt('Label', { ...label, valign: 'bottom' }, x, axis - 24 - label.h, theme.accent),
       text && textAt('Text', text, x, axis + 26, theme.text),
     ]
   })
-  return [[line([room.x, axis], [rightOf(room), axis], theme.line, 2), stops], axis + 26 + tallest(texts)]
+  const els = [line([room.x, axis], [rightOf(room), axis], theme.line, 2), stops]
+  return [{ els, bottom: top + needed }, ...fitted]
 }
 
-const runningDown: Axis = (steps, room, context) => {
+const runningDown: Axis = (steps, room, title, context) => {
   const { m, theme } = context
   const names = steps.flatMap(({ label }) => plain(label))
-  const [{ size, labelW, rows, needed }] = squeeze(
-    { from: 16, to: 11.5, step: 0.5 },
+  const [{ size, labelW, rows, needed }, ...fitted] = fill(
+    title,
+    room.h,
     size => {
       const style = spaced(size, 1.4)
       const labelW = limited(m.width(names, { size, bold: true }) + 4, 40, 0.4 * room.w)
@@ -61,9 +67,9 @@ const runningDown: Axis = (steps, room, context) => {
         const words = m.words(text, room.w - labelW - 44, { ...style, stress: theme.accent })
         return { name, words, h: Math.max(name.h, words.h) + 0.7 * size }
       })
-      return { size, labelW, rows, needed: sum(rows.map(row => row.h)) }
+      return { size, labelW, rows, texts: rows.map(({ words }) => words), needed: sum(rows.map(row => row.h)) }
     },
-    tried => tried.needed <= room.h,
+    context,
   )
   const x = room.x + labelW + 20
   const gap = limited((0.75 * room.h - needed) / steps.length, 0, 3 * size)
@@ -76,5 +82,6 @@ const runningDown: Axis = (steps, room, context) => {
     textAt('Label', name, room.x, yOf(i), theme.accent),
     textAt('Text', words, x + 24, yOf(i), theme.text),
   ])
-  return [[line(stopOf(0), stopOf(rows.length - 1), theme.line, 2), stops], top + h]
+  const els = [line(stopOf(0), stopOf(rows.length - 1), theme.line, 2), stops]
+  return [{ els, bottom: top + h }, ...fitted]
 }

@@ -3,7 +3,8 @@ import type { Size, SlideElement, TextPara } from '../../../../shared/slides/ele
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
 import { limited } from './geometry'
-import { bulletParas, spaced, type TextBlock, type TextStyle, titleSize } from './text'
+import { bulletParas, heading, spaced, type TextBlock, type TextStyle, titleSize } from './text'
+import { isWhole, reserve } from './whole-words'
 
 /** Font sizes to try, from the largest. */
 export interface Sizes {
@@ -13,7 +14,7 @@ export interface Sizes {
   step?: number
 }
 
-export type Fitted<Measured> = [measured: Measured, fits: boolean]
+export type Fitted<Measured> = [measured: Measured, fits: boolean, size: number]
 
 /** What is measured at the first size that passes, or at the last size when none does. */
 export function shrink<Measured>(
@@ -24,7 +25,7 @@ export function shrink<Measured>(
   for (let size = from; ; size -= step) {
     const measured = measure(size)
     const fits = passes(measured)
-    if (fits || size <= to) return [measured, fits]
+    if (fits || size <= to) return [measured, fits, size]
   }
 }
 
@@ -39,39 +40,47 @@ export function squeeze<Measured>(
   measure: (size: number) => Measured,
   passes: (measured: Measured) => boolean,
 ): Fitted<Measured> {
-  const [{ size, measured }, passed] = shrink(
-    { ...sizes, to: smallestSize },
-    size => ({ size, measured: measure(size) }),
-    tried => passes(tried.measured),
-  )
-  return [measured, passed && size >= sizes.to]
+  const [measured, passed, size] = shrink({ ...sizes, to: smallestSize }, measure, passes)
+  return [measured, passed && size >= sizes.to, size]
 }
 
-export interface Filling<Measured> {
-  sizes: Sizes
-  /** Words under it stay clearly smaller. */
-  title: SlideElement[]
-  measure(size: number): Measured
-  heightOf(measured: Measured): number
-  /** The room's height. */
-  most: number
-  /** Whether words larger than usual look well so. */
-  suits?(measured: Measured): boolean
+/** What is set in one size. */
+export interface WordsSet {
+  texts: TextBlock[]
+  /** The height of it all. */
+  needed: number
 }
 
-/** Like `squeeze`, but few words are set larger than usual: all layouts take the same steps, so that slides look like sisters. */
-export function fill<Measured>(filling: Filling<Measured>): Fitted<Measured> {
-  const { sizes, title, measure, heightOf, most, suits = () => true } = filling
-  for (const size of [20, 18].filter(size => size > sizes.from && size <= titleSize(title) - 4)) {
+/** No word is broken. Few words are large: all layouts take the same steps, so that slides look like sisters. */
+export function fill<Words extends WordsSet>(
+  title: SlideElement[],
+  most: number,
+  measure: (size: number) => Words,
+  context: LayoutContext,
+): Fitted<Words> {
+  const fitsIn = (room: number, { needed, texts }: Words) =>
+    needed <= room && texts.every(text => isWhole(text, context))
+  const isFew = (text: TextBlock) => text.h < 3.5 * text.line * text.paras.length + 1
+  for (const size of [20, 18].filter(size => size <= titleSize(title) - 4)) {
     const measured = measure(size)
     // The rest is air.
-    if (heightOf(measured) <= 0.8 * most && suits(measured)) return [measured, true]
+    if (measured.texts.every(isFew) && fitsIn(0.8 * most, measured)) return [measured, true, size]
   }
-  return squeeze(sizes, measure, measured => heightOf(measured) <= most)
+  return squeeze({ from: 16, to: 12, step: 0.5 }, measure, words => fitsIn(most, words))
 }
 
-/** A line that is just full would break in another program, or where the typeface is missing. */
-export const reserve = 0.94
+/** Another way is taken where its letters are larger and these can't be read easily. */
+export function orLarger<Way>(one: Fitted<Way>, other: () => Fitted<Way>): Fitted<Way> {
+  const next = one[2] < 14 ? other() : one
+  return next[2] > one[2] ? next : one
+}
+
+/** Headings over words of that size are as much larger as their longest word allows. */
+export function headingOver(size: number, texts: string[], w: number, context: LayoutContext): TextStyle {
+  const styleOf = (tried: number) => ({ ...heading, ...spaced(tried, 1.34) })
+  const passes = (style: TextStyle) => texts.every(text => isWhole(context.m.words(text, w, style), context))
+  return shrink({ from: size + 4, to: size }, styleOf, passes)[0]
+}
 
 export function fitText(
   { m }: LayoutContext,
@@ -101,9 +110,9 @@ export function fitBullets(context: LayoutContext, items: BulletItem[], room: Si
   const widest = limited(room.h / (items.length > 4 ? 18 : 10), 24, 44)
   for (const share of items.length > 1 ? [1, 0.875, 0.75, 0.625] : []) {
     const airy = context.m.text(parasWith(Math.round(share * widest)), room.w, { ...spaced(usual.size, 1.36), ...look })
-    if (airy.h <= 0.66 * room.h) return [airy, true]
+    if (airy.h <= 0.66 * room.h) return [airy, true, airy.size]
   }
-  return [usual, true]
+  return [usual, fits, usual.size]
 }
 
 /** The box is no taller than its room, though the words in it may be. */
@@ -124,8 +133,8 @@ export function fitPlaceholder(
   const words = paras.map(para => ({ ...para, runs: para.runs.map(run => ({ italic, ...run })) }))
   const measure = (size: number) =>
     m.text(words, reserve * box.w, { ...spaced(size, 1.22), font: 'head', bold: !!box.bold, caps })
-  const [block, fits] = shrink({ from, to: Math.max(0.8 * min, 0.62 * from) }, measure, passes)
-  return [{ ...block, w: box.w, h: Math.max(box.h, block.h) }, fits]
+  const [block, ...fitted] = shrink({ from, to: Math.max(0.8 * min, 0.62 * from) }, measure, passes)
+  return [{ ...block, w: box.w, h: Math.max(box.h, block.h) }, ...fitted]
 }
 
 export type Formula = Size & { latex: string; size: number }

@@ -4,10 +4,10 @@ import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
-import { reserve } from './fit'
 import { limited } from './geometry'
 import { type Layer, layers, rect } from './shapes'
 import { plain, spaced, textAt } from './text'
+import { reserve } from './whole-words'
 
 /** Footer, day and number. A template's layout has places for them, or they are left out. */
 export function footerElements(deck: DeckSpec, number: number, context: LayoutContext): SlideElement[] {

@@ -2,10 +2,11 @@ import type { TableSpec } from '../../../../shared/slides/deck'
 import type { Size, TableElement, TableRow, TextPara } from '../../../../shared/slides/elements'
 import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { LayoutContext } from '../context'
-import { type Fitted, reserve, shrink, smallestSize } from './fit'
+import { shrink, smallestSize } from './fit'
 import { limited, sum, tallest } from './geometry'
 import type { TextMeasurer } from './measurer'
 import { spaced, wordsOfText } from './text'
+import { reserve } from './whole-words'
 
 /** The grid is worked out here and not by the browser, so that the preview and PowerPoint draw the same one. */
 type SizedTable = Omit<TableElement, 'x' | 'y'>
@@ -49,7 +50,7 @@ export function squeezeTable(
   room: Size,
   sizes: TableSizes,
   { m, warn }: Pick<LayoutContext, 'm' | 'warn'>,
-): Fitted<SizedTable> {
+): [table: SizedTable, fits: boolean] {
   const { size } = table
   const sized = fitTable(table, room, size ? { start: size, flat: size, least: sizes.least } : sizes, m)
   if (size && sized.size < size - 1)
@@ -79,7 +80,12 @@ function rowsOf({ header = [], rows, highlight }: TableSpec): Row[] {
 }
 
 function sizeTable(rows: Row[], size: number, w: number, padding: number, m: TextMeasurer) {
-  const columns = (rows[0]?.cells ?? []).map((_, column) => widthsOf(rows, column, size, m))
+  // At the table's edges, words stand flush with its lines where no row is filled.
+  const [beside, atEdge] = [(between * size) / 2, rows.some(({ hi }) => hi) ? 10 : 0]
+  const asides = (rows[0]?.cells ?? []).map(
+    (_, i, { length }) => (i > 0 ? beside : atEdge) + (i < length - 1 ? beside : atEdge),
+  )
+  const columns = asides.map((aside, column) => widthsOf(rows, column, size, aside, m))
   const natural = sum(columns.map(column => column.natural))
   const narrowest = sum(columns.map(column => column.narrowest))
   const free = Math.max(0, w - natural) / columns.length
@@ -91,7 +97,7 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
   const pad = Math.round(size * padding)
   const measured = rows.map(row => {
     const cells = cols.map((width, i) =>
-      m.text([{ runs: runsOfCell(row, i) }], Math.max(10, width - between * size), spaced(size, 1.38)),
+      m.text([{ runs: runsOfCell(row, i) }], Math.max(10, width - (asides[i] ?? 0)), spaced(size, 1.38)),
     )
     return { ...row, h: tallest(cells) + 2 * pad }
   })
@@ -109,7 +115,7 @@ function sizeTable(rows: Row[], size: number, w: number, padding: number, m: Tex
 }
 
 /** How wide a column would like to be, and how narrow it can get before a word has to be broken. */
-function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
+function widthsOf(rows: Row[], column: number, size: number, aside: number, m: TextMeasurer) {
   const cells = rows.map(row => runsOfCell(row, column))
   const pieces = cells.flatMap(runs => piecesOf(runsText(runs)).map(text => [{ ...runs[0], text }]))
   const widest = (lines: TextPara['runs'][]) =>
@@ -118,7 +124,7 @@ function widthsOf(rows: Row[], column: number, size: number, m: TextMeasurer) {
       { size },
     ) /
       reserve +
-    between * size
+    aside
   const natural = limited(widest(cells), 48, 360)
   return { natural, narrowest: limited(widest(pieces), 24, natural) }
 }

@@ -1,11 +1,7 @@
 import type { SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { hasChinese } from '../../../../shared/slides/fonts'
 import { paragraphShape, runsText } from '../../../../shared/slides/paragraphs'
-import type { LayoutContext } from '../context'
-import { reserve } from './fit'
-import { type TextBlock, wordsOfText } from './text'
-
-export type Typesetter = Pick<LayoutContext, 'm' | 'theme'>
+import { isWhole, sizeForWords, type Typesetter } from './whole-words'
 
 /** What a layout has written, without a word that is broken in two or a last line of one word. */
 export function typeset(els: SlideElement[], context: Typesetter): SlideElement[] {
@@ -22,19 +18,6 @@ export function typeset(els: SlideElement[], context: Typesetter): SlideElement[
 const isWrapped = (element: SlideElement): element is TextElement =>
   element.t === 'text' && !element.nowrap && !element.turn
 
-/** The letters are as large as the longest word allows. */
-export function sizeForWords(text: TextBlock, { m, theme }: Typesetter): number {
-  const shares = text.paras.map(para => {
-    const words = para.runs.flatMap(run => wordsOfText(run.text).map(word => ({ runs: [{ ...run, text: word }] })))
-    return (reserve * (text.w - paragraphShape(para, text, theme).indent)) / m.width(words, text)
-  })
-  const share = Math.min(...shares)
-  return share < 1 ? Math.max(Math.min(least, text.size), Math.floor(share * text.size)) : text.size
-}
-
-/** Smaller words can't be read. */
-const least = 10
-
 /** Two or three lines are about as long as each other: the box is no wider than that needs. */
 function inEvenLines(text: TextElement, { m, theme }: Typesetter): TextElement {
   const { x, w, line, paras } = text
@@ -45,7 +28,8 @@ function inEvenLines(text: TextElement, { m, theme }: Typesetter): TextElement {
   const h = heightAt(1)
   if (h < 1.5 * line || h > 3.5 * line) return text
   let share = 1
-  while (share > 0.5 && heightAt(share - 0.05) === h) share -= 0.05
+  const isAsGood = (tried: number) => heightAt(tried) === h && isWhole({ ...text, w: tried * w }, { m, theme })
+  while (share > 0.5 && isAsGood(share - 0.05)) share -= 0.05
   const spare = Math.max(0, 0.9 - share) * w
   const before = { l: 0, c: 0.5, r: 1 }[paragraphShape(para, text, theme).align]
   return { ...text, x: x + before * spare, w: w - spare }
