@@ -13,7 +13,7 @@ const isLabelled = (one: SlideElement) =>
 /** What the model is told of its deck: what came of it, what is wrong, and how to mend that. */
 export function deckAnswer(made: MadeDeck): string {
   const { id, warnings, notes } = made
-  const unfit = `What is wrong — fix these with make_slides from: "${id}" and edits (as each says, or else shorter points, fewer of them, or two slides):`
+  const unfit = `What is wrong — fix these with make_slides from: "${id}" and edits:`
   return [
     summaryOf(made),
     leftOutText(made),

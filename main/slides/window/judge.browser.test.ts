@@ -39,48 +39,76 @@ const squares = drawing(
 )
 
 test.each<[string, string, RegExp | undefined]>([
-  ['words that end with their bar', bar(165), /"Owls .* runs over the edge of something/],
+  ['words that end with their bar', bar(165), /run over the edge of something .* "Owls/],
   [
     'words that fill their bar from side to side',
     bar(171).replace('white-space', 'text-align:center;white-space'),
-    /"Owls .* runs over the edge of something/,
+    /run over the edge of something .* "Owls/,
   ],
   ['words in the middle of a box', bar(400).replace('white-space', 'padding:6px 20px;white-space'), undefined],
   ['words on squared paper', squares + owls, undefined],
   [
     'words under a panel',
     owls + at('left:100px;top:180px;width:400px;height:80px;background:#bcd', ''),
-    /"Owls by night" is covered by something/,
+    /covered by something .* "Owls by night"/,
   ],
-  ['a line through words', owls + line(212), /"Owls .* runs over the edge of something/],
+  ['a line through words', owls + line(212), /run over the edge of something .* "Owls/],
   [
     'marked words that go on in the next line',
     at('left:100px;top:200px;width:300px', 'Owls and bats hunt only <mark>by night</mark>, when they hear best'),
     undefined,
   ],
   ['a line under words', owls + line(232), undefined],
-  ['a ring through words', owls + ring(150), /"Owls .* runs over the edge of something/],
+  [
+    'marked words that only their mark makes readable',
+    at('left:0;top:0;width:960px;height:540px;padding:200px;background:#123;color:#fff', 'Owls <mark>by night</mark>'),
+    undefined,
+  ],
+  [
+    'lines of code with spaces before and between their words',
+    at(
+      'left:100px;top:200px;white-space:pre;font-family:Courier New',
+      'if (night)\n            hunt()            // owls',
+    ),
+    undefined,
+  ],
+  [
+    'a point with a pale number',
+    `<style>li::marker{color:#ddd}</style>${at('left:100px;top:200px', '<ol><li>Owls by night</li></ol>')}`,
+    undefined,
+  ],
+  [
+    'a bar with its year at the foot',
+    at(
+      'left:100px;top:100px;width:150px;height:300px;background:#bcd;text-align:center',
+      '<p style="margin-top:270px">2026</p>',
+    ),
+    undefined,
+  ],
+  ['small words', at('left:100px;top:200px;font-size:9px', 'Owls by night'), /too small .* "Owls by night"/],
+  ['a small raised figure', at('left:100px;top:200px;font-size:13px', 'Owls<sup>12</sup>'), undefined],
+  ['a ring through words', owls + ring(150), /run over the edge of something .* "Owls/],
   ['a ring around words', owls + ring(110), undefined],
   [
     'a line that a drawing hides behind words',
     line(212) + drawing('<path d="M90 212Q90 150 190 150T290 212T190 280T90 212" fill="#bcd"/>') + owls,
     undefined,
   ],
-  ['words on others', owls + at('left:120px;top:212px', 'Bats by day'), /"Bats by day" stands on "Owls by night"/],
+  ['words on others', owls + at('left:120px;top:212px', 'Bats by day'), /stand on other words: "Bats by day"/],
   ['words right under others', owls + at('left:120px;top:226px', 'Bats by day'), undefined],
   [
     'words over the edge of the page',
     at('left:900px;top:200px;white-space:nowrap', 'Owls by night'),
-    /"Owls by night" runs off the page/,
+    /run off the page: "Owls by night"/,
   ],
-  ['pale words', at('left:120px;top:200px;color:#ddd', 'Owls by night'), /"Owls by night" can hardly be read/],
+  ['pale words', at('left:120px;top:200px;color:#ddd', 'Owls by night'), /can hardly be read .* "Owls by night"/],
   [
     'a last word that is lost where its ground gets dark',
     at(
-      'left:0;top:200px;padding:0 60px;color:#333;background:linear-gradient(90deg,#fff 260px,#333 260px)',
+      'left:0;top:200px;padding:0 60px;color:#333;background:linear-gradient(90deg,#fff 200px,#333 330px)',
       'Owls that fly on moonless nights',
     ),
-    /"Owls that fly .* can hardly be read/,
+    /can hardly be read .* "Owls that fly/,
   ],
 ])('%s', async (_, html, warning) => {
   expect(await told({ layout: 'html', html, footer: false })).toEqual(warning ? [expect.stringMatching(warning)] : [])
@@ -116,7 +144,7 @@ test("a company's own page is judged, too, when it has got new words", async () 
   }
   expect(await told(slide, page([]))).toEqual([])
   expect(await told(slide, page([block([20, 180, 900, 100], '000000')]))).toEqual([
-    expect.stringMatching(/"They hunt by night" can hardly be read/),
+    expect.stringMatching(/can hardly be read .* "They hunt by night"/),
   ])
   // Its title page may have words on all that is drawn there.
   const cover: SlideSpec = { layout: 'title', title: 'Owls that hunt by night' }

@@ -184,17 +184,17 @@ describe('a canvas', () => {
     [[{ ...text, x: 900 }], [/^element 1 \(text\) ran off the page$/]],
     [
       [
-        { ...text, y: 20 },
+        { ...text, y: 50 },
         { type: 'line', x: 0, y: 20, x2: 9, y2: 530 },
       ],
-      [/^element 1 \(text\) is over the title \(it starts at y 20,/],
+      [/^these words stand on other words: "Words"$/],
     ],
-    [[{ ...text, y: 500 }], [/runs into the footer \(down to y 522\)$/]],
+    [[{ ...text, x: 710, y: 512, align: 'r' }], [/stand on other words/]],
     [[{ ...text, y: 520, text: 'a\nb\nc' }], [/runs off the bottom of the page \(to y 586\)$/]],
-    [[{ ...text, h: 20, text: sentence.repeat(3) }], [/don't fit its box \(200 × 20\) even at 10 pt$/, /is 10 pt$/]],
+    [[{ ...text, h: 20, text: sentence.repeat(3) }], [/don't fit its box \(200 × 20\) even at 10 pt$/, /too small/]],
     [[{ ...text, h: 32, size: 40 }], [/made smaller to fit its box \(40 → 26 pt\)$/]],
     [[{ type: 'path', d: 'M 0 0 L 5' }], [/^element 1 \(path\): its path couldn't be read$/]],
-    [many(5, text), many(4, /^element 1 \(text\) and element \d \(text\) overlap$/)],
+    [many(5, text), [/^these words stand on other words: "Words", "Words", 2 more$/]],
   ])('of %j is warned of', async (elements, expected) => {
     const { warnings } = await lay('canvas', { title: 'Canvas', elements })
     expect(warnings).toEqual(expected.map(pattern => expect.stringMatching(pattern)))
@@ -529,7 +529,7 @@ describe('a slide in HTML', () => {
     expect(warnings).toEqual([
       expect.stringContaining('a rotation or scaling'),
       `a picture couldn't be shown (src "")`,
-      '"Wide" runs off the page',
+      'these words run off the page: "Wide"',
     ])
     expect((await read(div('background:red'))).warnings).toEqual([
       'nothing on it could be read (no words, no pictures)',
@@ -537,10 +537,8 @@ describe('a slide in HTML', () => {
   })
 
   test('keeps clear of the title and the footer, or is told', async () => {
-    const { warnings } = await lay('html', { title: 'Page', html: '<p>High</p><p style="margin-top:480px">Low</p>' })
-    expect(warnings).toEqual([
-      expect.stringMatching(/^"High" is over the title/),
-      expect.stringMatching(/^"Low" runs into the footer/),
-    ])
+    const html = '<p style="margin:52px 0 440px 60px">High</p><p style="text-align:right;padding-right:50px">Low</p>'
+    const { warnings } = await lay('html', { title: 'Page', html })
+    expect(warnings).toEqual(['these words stand on other words: "High", "Low"'])
   })
 })

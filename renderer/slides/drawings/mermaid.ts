@@ -8,21 +8,24 @@ import { inTwoRows } from './two-rows'
 let loaded: Promise<Mermaid> | undefined
 let rendered = 0
 
-/** How the ids of its drawings begin, and the size of their letters. */
+/** How the ids of its drawings begin. */
 export const diagramId = 'tavrin-m'
-export const diagramSize = 16
 
-/** A diagram as SVG. A flow chart that runs to the right can also run down, or stand in two rows. */
+/** A diagram as SVG. A flow chart can run to the right or down, or stand in two rows, whichever way it is written. */
 export interface Diagram {
   written: string
+  across?: string
   down?: string
   rows?: string
 }
 
 export async function drawDiagram(source: string, theme: DeckTheme): Promise<Diagram> {
   const written = await renderMermaid(source, theme)
-  if (!/^(flowchart|graph)\s+LR\b/.test(source)) return { written }
-  return { written, down: await renderMermaid(source.replace('LR', 'TB'), theme), rows: inTwoRows(written) }
+  const [start = '', way = ''] = /^(?:flowchart|graph)\s+(LR|TB|TD)\b/.exec(source) ?? []
+  if (!way) return { written }
+  const running = (other: string) => renderMermaid(start.replace(way, other) + source.slice(start.length), theme)
+  const [across, down] = way === 'LR' ? [written, await running('TB')] : [await running('LR'), written]
+  return { written, across, down, rows: inTwoRows(across) }
 }
 
 /** The diagram as SVG in the theme's colours. Fails with the renderer's own words on code that it doesn't understand. */
@@ -36,6 +39,7 @@ export async function renderMermaid(source: string, theme: DeckTheme): Promise<s
     theme: 'base',
     fontFamily: theme.body.css,
     flowchart: { curve: 'basis', padding: 14, nodeSpacing: 40, rankSpacing: 46 },
+    gantt: { useWidth: 700 }, // its letters don't grow with it
     themeVariables: { ...variablesOf(theme), radius: 8, strokeWidth: 1.5 },
   })
   return (await mermaid.render(`${diagramId}${++rendered}`, source)).svg
@@ -55,7 +59,7 @@ async function loadMermaid(): Promise<Mermaid> {
 function variablesOf(theme: DeckTheme): Record<string, string> {
   const uses: [value: string, variables: string][] = [
     [theme.body.css, 'fontFamily'],
-    [`${diagramSize}px`, 'fontSize'],
+    ['16px', 'fontSize'],
     [`${theme.bg}00`, 'background'], // unseen, but words are dark or light to suit it
     [theme.surface, 'primaryColor mainBkg'],
     [theme.accent, 'primaryBorderColor nodeBorder'],

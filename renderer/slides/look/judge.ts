@@ -1,52 +1,49 @@
 import { ellipsize } from '../../../shared/basics/values'
 import type { DeckSpec } from '../../../shared/slides/deck'
-import {
-  type Box,
-  type LaidSlide,
-  type LayoutResult,
-  markedWords,
-  type SlideElement,
-} from '../../../shared/slides/elements'
+import { type Box, type LayoutResult, markedWords, type SlideElement } from '../../../shared/slides/elements'
 import type { PageWords, SeenLine } from '../../../shared/slides/template-pages'
-import { diagramId, diagramSize } from '../drawings/mermaid'
+import { diagramId } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
 import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
 import { grown, liesInside, overlapOf, touches } from '../layouts/pieces/geometry'
 import { quoted } from '../layouts/pieces/warnings'
 import { elementHtml, type StageOptions } from '../stage/stage'
+import { whileUnseen } from '../stage/unseen'
 import { ownLines } from '../template/own-words'
 import type { Ground } from './ground'
 import type { GroundPainter } from './ground-painter'
-import { isContent, leastContrast, ofCompany } from './legible'
-import { lintSlide } from './lint'
-import { linesOf } from './seen-words'
+import { feet, isContent, leastContrast, ofCompany } from './legible'
+import { linesIn, linesOf } from './seen-words'
 
 /**
- * Looks at every slide of a deck, whoever has placed what stands there, and tells the model what is off the page, over a
- * neighbour, too pale for what lies beneath it, too small or cut. It changes nothing.
+ * Looks at every slide of a deck as it is drawn, whoever has placed what stands there, and tells the model which words are off
+ * the page, on others, too pale for what lies beneath them, hidden, too small or cut. It changes nothing.
  */
 export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
-  const [{ page }, { slides }] = [laid, deck]
   for (const [i, slide] of laid.slides.entries()) {
-    const at = `slide ${i + 1} (${slides[i]?.layout}): `
+    const written = deck.slides[i]
+    const at = `slide ${i + 1} (${written?.layout}): `
     const warn = (text: string) => void laid.warnings.push(at + text)
     const theme = slide.theme ?? laid.theme
-    const stage = { theme, page, templateMedia: {}, partsOnly: false }
+    const stage = { theme, page: laid.page, templateMedia: {}, partsOnly: false }
     const els = slide.els.filter(isContent)
-    const isByHand = !!slides[i] && isDrawnByHand(slides[i])
-    // What is too much for a layout comes out small: that has been said.
-    if (isByHand || !laid.warnings.some(told => told.startsWith(at))) lintSlide(els, { page, warn, isByHand })
-    // Names and dates on a cover may be small.
-    const own = { least: ofCompany, smallest: i > 0 ? 18 : 10.5 }
-    const filled = slide.filled?.words.map(one => ({ ...one, ...own, text: `"${ellipsize(one.text, 24)}"` })) ?? []
+    const filled = slide.filled?.words.map(({ text, lines }) => ({
+      text: `"${ellipsize(text.replaceAll('\n', ' '), 24)}"`,
+      lines,
+      least: ofCompany,
+    }))
     const isPlaced = !!deck.template && slide.bare
     const ofElement = (element: SlideElement) =>
       element.t === 'text' || element.t === 'table'
         ? { text: quoted(element), lines: linesOf(element, stage), least: leastContrast(element, deck), isPlaced }
         : []
-    const words: JudgedWords[] = [...filled, ...els.flatMap(ofElement)]
-    const ground = await painter.beneathWords(withoutMarks(slide), theme)
-    const seen = await painter.beneathWords(withoutMarks(slide), theme, true)
+    const words: JudgedWords[] = [...(filled ?? []), ...els.flatMap(ofElement)]
+    const ground = await painter.beneathWords(slide, theme)
+    const seen = await painter.beneathWords(slide, theme, true)
+    // Marked words stand on their strip, and others beside them don't.
+    const unmarked = slide.els.filter(({ name }) => name !== markedWords)
+    const edges =
+      unmarked.length < slide.els.length ? await painter.beneathWords({ ...slide, els: unmarked }, theme) : ground
     // Where the company itself writes over what its pages show, new words may, too.
     const old = painter.template && slide.part ? ownLines(painter.template, slide.part) : []
     const bare =
@@ -54,39 +51,79 @@ export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundP
     const isWritten = (part: Box) => old.filter(lines => lines.some(line => touches(line, part))).length > 1
     const isUsual = (line: SeenLine) => bare && ground.looksLike(bare, line.box) && partsOf(line).every(isWritten)
     for (const text of words) text.isPlaced ||= text.lines.every(isUsual)
-    const isTold = ({ text }: PageWords) => laid.warnings.some(told => told.startsWith(at) && told.includes(text))
-    for (const [place, text] of words.entries()) {
-      // A canvas tells by their numbers which of its elements overlap.
-      const others = slides[i]?.layout === 'canvas' ? [] : words.slice(0, place)
-      const fault = !isTold(text) && faultOf(text, others, ground, seen)
-      if (fault) warn(`${text.text} ${fault}`)
+    const foot = slide.els.filter(({ name = '' }) => feet.includes(name)).flatMap(ofElement)
+    const isByHand = !!written && isDrawnByHand(written)
+    // What is too much for a layout comes out small: that has been said.
+    const isSaid = !isByHand && laid.warnings.some(told => told.startsWith(at))
+    const told = isSaid ? faults.slice(0, -1) : faults
+    const found = words.map((text, place) => {
+      const around = { others: [...foot, ...words.slice(0, place)], ground, edges, seen }
+      return { text: text.text, fault: told.find(({ isIn }) => isIn(text, around)) }
+    })
+    for (const fault of told) {
+      const [first, second, ...more] = found.filter(one => one.fault === fault).map(({ text }) => text)
+      const which = [first, second, more.length > 0 && `${more.length} more`].filter(Boolean).join(', ')
+      if (which) warn(`these words ${fault.what}: ${which} — ${isByHand ? fault.byHand : fault.byLayout}`)
     }
     for (const text of els.flatMap(element => faultInside(element, stage))) warn(text)
   }
 }
 
-/** `least`: the contrast that they need. `smallest`: the size, in a company's own place. `isPlaced`: as its people do it. */
-type JudgedWords = PageWords & { least: number; smallest?: number; isPlaced?: boolean }
+/** `least`: the contrast that they need. `isPlaced`: they stand as the company's people place them. */
+type JudgedWords = PageWords & { least: number; isPlaced?: boolean }
 
-/** `seen`: with the words. */
-function faultOf({ lines, least, smallest, isPlaced }: JudgedWords, others: PageWords[], ground: Ground, seen: Ground) {
-  if (lines.some(({ box }) => !liesInside(box, ground.page, 2))) return 'runs off the page — shorten it, or move it'
-  const other = others.find(one => one.lines.some(line => lines.some(own => areMixed(own, line))))
-  if (other) return `stands on ${other.text} — move or shorten one of them`
-  if (lines.some(line => isPale(line, ground, least)))
-    return 'can hardly be read on what lies under it — give it another colour or place'
-  if (!isPlaced && lines.some(line => isOverEdge(line, ground)))
-    return 'runs over the edge of something that is drawn there — shorten it, or move one of them'
-  if (lines.some(line => partsOf(line).some(part => ground.looksLike(seen, part))))
-    return 'is covered by something that is drawn over it — move one of them'
-  // At the foot of a page they may be.
-  if (
-    smallest &&
-    lines.some(({ size, box }) => size < (lines.length > 3 ? smallest : 10.5) && box.y < 0.9 * ground.page.h)
-  )
-    return 'is too small to read from the back of a room — shorten it'
-  return undefined
+/** `edges`: the ground without marks. `seen`: with the words on it. */
+type Around = { others: PageWords[]; ground: Ground; edges: Ground; seen: Ground }
+
+interface Fault {
+  what: string
+  /** How to mend it where the model places things itself, and where it only says what is written. */
+  byHand: string
+  byLayout: string
+  isIn(words: JudgedWords, around: Around): boolean
 }
+
+/** The first that words have is told. */
+const faults: Fault[] = [
+  {
+    what: 'run off the page',
+    byHand: 'move them in, or give them less width',
+    byLayout: 'write fewer',
+    isIn: ({ lines }, { ground }) => lines.some(({ box }) => !liesInside(box, ground.page, 2)),
+  },
+  {
+    what: 'stand on other words',
+    byHand: 'move them apart',
+    byLayout: 'write fewer',
+    isIn: ({ lines }, { others }) => others.some(one => one.lines.some(line => lines.some(own => areMixed(own, line)))),
+  },
+  {
+    what: 'run over the edge of something that is drawn there',
+    byHand: 'let them stand wholly on it or wholly beside it',
+    byLayout: 'write fewer, or take another layout',
+    isIn: ({ lines, isPlaced }, { edges }) => !isPlaced && lines.some(line => isOverEdge(line, edges)),
+  },
+  {
+    what: 'can hardly be read on what lies under it',
+    byHand: 'give them a colour that stands out there, or keep them on their own box',
+    byLayout: 'write fewer, or take another layout or no picture behind them',
+    isIn: ({ lines, least }, { ground }) => lines.some(line => isPale(line, ground, least)),
+  },
+  {
+    what: 'are covered by something that is drawn over them',
+    byHand: 'move it away, or write it before the words',
+    byLayout: 'take another layout',
+    isIn: ({ lines }, { ground, seen }) => lines.some(line => partsOf(line).some(part => ground.looksLike(seen, part))),
+  },
+  {
+    what: 'are too small to read from the back of a room',
+    byHand: 'write them in 14 px or more',
+    byLayout: 'write fewer, or put them on two slides',
+    // At the foot of a page they may be, and raised figures.
+    isIn: ({ lines }, { ground: { page } }) =>
+      lines.some(({ size, box }) => size < 11.95 && box.w > 3 * size && box.y < 0.9 * page.h),
+  },
+]
 
 function areMixed(one: SeenLine, other: SeenLine): boolean {
   const { w, h } = overlapOf(one.box, other.box)
@@ -112,9 +149,6 @@ function isOverEdge(line: SeenLine, ground: Ground): boolean {
   return whole > 0.5 && (whole < 0.97 || parts.some(share => share < 0.9))
 }
 
-/** Marked words stand on their strip, and others beside them don't. */
-const withoutMarks = (slide: LaidSlide) => ({ ...slide, els: slide.els.filter(({ name }) => name !== markedWords) })
-
 /** Faults in a chart or a drawing. */
 function faultInside(element: SlideElement, stage: StageOptions): string[] {
   if (element.t === 'chart') {
@@ -127,13 +161,15 @@ function faultInside(element: SlideElement, stage: StageOptions): string[] {
   const size = (labelSize(element.code) * element.w) / (svgSize(element.code)?.w ?? element.w)
   return size < 10
     ? [
-        `the labels of its drawing come out about ${Math.round(size)} pt, too small to read — give it more room, or fewer boxes in a row`,
+        `the labels of its drawing come out about ${Math.round(size)} pt, too small to read — draw only the part that matters here, or half of it on a slide of its own`,
       ]
     : []
 }
 
-/** The smallest letters that a drawing names, in its own units. Diagrams of ours have them all alike. */
+/** The smallest letters of a drawing, in its own units: of a diagram of ours as they are seen, else those that it names. */
 function labelSize(code: string): number {
-  const sizes = [...code.matchAll(/font-size\s*[:=]\s*["']?([\d.]+)(?:px)?[;"'\s}]/g)].map(([, size]) => Number(size))
-  return code.includes(diagramId) ? diagramSize : Math.min(...sizes)
+  if (code.includes(diagramId)) return Math.min(...whileUnseen(code, linesIn).map(({ size }) => size))
+  return Math.min(
+    ...[...code.matchAll(/font-size\s*[:=]\s*["']?([\d.]+)(?:px)?[;"'\s}]/g)].map(([, size]) => Number(size)),
+  )
 }

@@ -13,7 +13,7 @@ import type { GroundPainter } from './ground-painter'
 import { linesOf } from './seen-words'
 
 /** Faint on purpose, but not lost. */
-const feet = ['Footer', 'Date', 'Slide Number']
+export const feet = ['Footer', 'Date', 'Slide Number']
 
 /** A template's own things are as its people want them, and these are faint or small on purpose. */
 const aside = [...feet, 'Logo', 'Watermark', 'Mark']

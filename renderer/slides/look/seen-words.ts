@@ -18,9 +18,10 @@ export function linesIn(shown: Node): SeenLine[] {
 
 function linesOfText(words: Node): SeenLine[] {
   const { parentElement: parent, textContent: text } = words
-  // A bullet alone is no word.
-  if (!pen || !parent || !text || !/[\p{L}\p{N}]/u.test(text)) return []
-  const { fontStyle, fontWeight, fontSize, fontFamily, textTransform, color } = getComputedStyle(parent)
+  if (!pen || !parent || !text) return []
+  const { fontStyle, fontWeight, fontSize, fontFamily, textTransform, color, position } = getComputedStyle(parent)
+  // The bullet or the number before a point is no word.
+  if (position === 'absolute' || !/[\p{L}\p{N}]/u.test(text)) return []
   pen.font = [fontStyle, fontWeight, fontSize, fontFamily].join(' ')
   const letters = pen.measureText(textTransform === 'uppercase' ? text.toUpperCase() : text)
   const { fontBoundingBoxAscent: top, fontBoundingBoxDescent: foot } = letters
@@ -29,12 +30,15 @@ function linesOfText(words: Node): SeenLine[] {
     const [above, below] = [letters.actualBoundingBoxAscent, letters.actualBoundingBoxDescent]
     return isUpright ? { x, y: y + top - above, w, h: above + below } : { x, y, w, h }
   }
-  const range = document.createRange()
-  range.selectNodeContents(words)
   const size = Number.parseFloat(fontSize)
   const ink = colorOfChannels((color.match(/\d+/g) ?? []).slice(0, 3).map(Number))
+  // In code, lines begin with spaces, and have some before a remark: nothing is seen there.
+  const rects = [...text.matchAll(/\S+(?: \S+)*/g)].flatMap(({ 0: { length }, index }) => {
+    const range = document.createRange()
+    range.setStart(words, index)
+    range.setEnd(words, index + length)
+    return [...range.getClientRects()]
+  })
   // The space at which a line was broken is a box of its own.
-  return [...range.getClientRects()]
-    .filter(({ width }) => width > 0.35 * size)
-    .map(rect => ({ box: inkOf(rect), size, color: ink }))
+  return rects.filter(({ width }) => width > 0.35 * size).map(rect => ({ box: inkOf(rect), size, color: ink }))
 }

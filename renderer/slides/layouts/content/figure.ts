@@ -35,7 +35,7 @@ export const layoutFigure: Layout<'figure'> = ({ bullets, ...slide }, context) =
     { w: rightOf(room) - x, h: room.h - used },
     { from: Math.min(22, context.contentFrame.size ?? 18, titleSize(title)), to: 12 },
   )
-  if (!fits) context.warn('too much text beside the figure')
+  if (!fits) context.warn('too much text beside the figure — fewer points, or shorter ones')
   const y = above ? room.y + used : topIn(room, notes.h + 20)
   return { els: layers(els, textAt('Notes', notes, x, y, context.theme.text)) }
 }

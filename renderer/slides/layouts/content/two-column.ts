@@ -75,7 +75,7 @@ interface Column {
   h: number
 }
 
-const tooMuchText = 'too much text in a column'
+const tooMuchText = 'too much text in a column — fewer points, or shorter ones'
 
 function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, largest: number): Column {
   const context = { ...slide, build: false } // the slide builds column by column, not point by point

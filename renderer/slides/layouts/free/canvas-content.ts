@@ -17,11 +17,11 @@ export const layoutEquation: ElementLayout<'equation'> = (element, context) => {
   const formula = fitFormula(context, element.latex, room, { from: limited(element.size ?? 24, 8, 72), to: 10 })
   if (formula.w > room.w + 1 || formula.h > room.h + 1)
     context.warn(`${context.subject}: the equation is too big for its box — give it more room, or split it`)
-  const { box, low } = boxFor(element, formula.h + 2 * pad, context)
+  const box = boxFor(element, formula.h + 2 * pad, context)
   const x = box.x + pad + (room.w - formula.w) * shareLeft[element.align ?? 'c']
   const y = box.y + (box.h - formula.h) / 2
   const panel = paint && rect(box, paint.fill, { ...paint, name: 'Box' })
-  return { els: [panel, { t: 'math', ...formula, x, y, color: wordsColor(element, theme) }], box, low }
+  return [panel, { t: 'math', ...formula, x, y, color: wordsColor(element, theme) }]
 }
 
 export const layoutTable: ElementLayout<'table'> = (element, context) => {
@@ -32,20 +32,16 @@ export const layoutTable: ElementLayout<'table'> = (element, context) => {
   const [table, fits] = squeezeTable(element, room, sizes, { ...context, warn })
   if (!fits) warn('the table is too long for its room — fewer rows, or more room')
   const h = Math.min(table.h, most)
-  const { box, low } = boxFor(element, h, context)
-  return { els: { ...table, ...box, h }, box: { ...box, h }, low }
+  const box = boxFor(element, h, context)
+  return { ...table, ...box, h }
 }
 
-export const layoutChart: ElementLayout<'chart'> = element => {
-  const box = boxOf(element)
-  return { els: { t: 'chart', ...box, chart: element.chart }, box }
-}
+export const layoutChart: ElementLayout<'chart'> = element => ({ t: 'chart', ...boxOf(element), chart: element.chart })
 
 export const layoutMedia: ElementLayout<'video' | 'drawing'> = (element, context) => {
   const media = pickMedia(element)
   if (!media) context.warn(`${context.subject}: nothing to show`)
-  const placed = media && placeMedia(media, element, context)
-  return { els: placed, box: placed }
+  return media && placeMedia(media, element, context)
 }
 
 export const layoutImage: ElementLayout<'image'> = (element, { sizes, theme }) => {
@@ -54,7 +50,7 @@ export const layoutImage: ElementLayout<'image'> = (element, { sizes, theme }) =
   const cut = crop.some(side => side > 0.0005) && { crop }
   const stroke = canvasColor(element.border, theme)
   const frame = stroke && rect(box, undefined, { stroke, strokeW: Math.max(borderWidth, 0.25), radius, name: 'Frame' })
-  return { els: [{ t: 'image', name: 'Picture', ...box, src, ...cut, radius }, frame], box }
+  return [{ t: 'image', name: 'Picture', ...box, src, ...cut, radius }, frame]
 }
 
 /** The model's own crop comes first; what it leaves is then fitted to the box. */

@@ -15,7 +15,7 @@ import { white } from '../pieces/ink'
 import type { Layer } from '../pieces/shapes'
 import { inPoints } from '../pieces/warnings'
 
-export type ElementLayout<Type extends ElementType> = (element: ElementOf<Type>, context: CanvasContext) => LaidElement
+export type ElementLayout<Type extends ElementType> = (element: ElementOf<Type>, context: CanvasContext) => Layer
 
 export interface CanvasContext extends LayoutContext {
   /** How warnings begin: "element 3 (text)". */
@@ -24,27 +24,15 @@ export interface CanvasContext extends LayoutContext {
   limit: number
 }
 
-export interface LaidElement {
-  els: Layer
-  /** The box of content, which has to keep clear of the title, the footer and other content. */
-  box?: Box
-  /** The element was pushed up from the bottom of the page, and the model has been told. */
-  low?: boolean
-}
-
 /** The box of words: the one they were given, or one as tall as they are. */
-export function boxFor(
-  place: ElementPlace,
-  h: number,
-  { page, subject, warn }: CanvasContext,
-): { box: Box; low?: boolean } {
-  if (place.fixed) return { box: boxOf(place) }
+export function boxFor(place: ElementPlace, h: number, { page, subject, warn }: CanvasContext): Box {
+  if (place.fixed) return boxOf(place)
   const box = { ...boxOf(place), h }
-  if (box.y + h <= page.h) return { box }
+  if (box.y + h <= page.h) return box
   warn(
     inPoints`${subject} runs off the bottom of the page (to y ${box.y + h}) — give it more room higher up, or less in it`,
   )
-  return { box: { ...box, y: Math.max(0, page.h - h) }, low: true }
+  return { ...box, y: Math.max(0, page.h - h) }
 }
 
 export function canvasColor(value: string | undefined, theme: DeckTheme): string | undefined {

@@ -1,8 +1,9 @@
 import type { CanvasElement, ElementType } from '../../../../shared/slides/deck'
 import { limited } from '../pieces/geometry'
+import type { Layer } from '../pieces/shapes'
 import { inPoints } from '../pieces/warnings'
 import { layoutChart, layoutEquation, layoutImage, layoutMedia, layoutTable } from './canvas-content'
-import type { CanvasContext, ElementLayout, LaidElement } from './canvas-context'
+import type { CanvasContext, ElementLayout } from './canvas-context'
 import { layoutBox, layoutCurve, layoutEllipse, layoutLine, layoutPath } from './canvas-shapes'
 import { layoutPoints, layoutText } from './canvas-words'
 
@@ -25,7 +26,7 @@ const elementLayouts: { [Type in ElementType]: ElementLayout<Type> } = {
 /** Elements that are kept on the page. A shape may be meant to run off it. */
 const placedElementTypes: ElementType[] = ['text', 'bullets', 'image', 'video', 'equation', 'table', 'chart', 'drawing']
 
-export function layoutCanvasElement(element: CanvasElement, context: CanvasContext): LaidElement {
+export function layoutCanvasElement(element: CanvasElement, context: CanvasContext): Layer {
   const layout = elementLayouts[element.type] as ElementLayout<ElementType>
   return layout(placedElementTypes.includes(element.type) ? bringIn(element, context) : element, context)
 }

@@ -1,22 +1,24 @@
 import type { ElementOf, Stroke } from '../../../../shared/slides/deck'
 import { type PathSegment, pathBounds } from '../../../../shared/slides/paths'
 import { boxOf } from '../pieces/geometry'
-import { line, type Point } from '../pieces/shapes'
+import { type Layer, line, type Point } from '../pieces/shapes'
 import { parsePathData } from '../values/path-data'
-import { type CanvasContext, canvasBoxStyle, canvasColor, type ElementLayout, type LaidElement } from './canvas-context'
+import { type CanvasContext, canvasBoxStyle, canvasColor, type ElementLayout } from './canvas-context'
 
 export const layoutBox: ElementLayout<'box'> = (box, { theme }) => {
   const paint = canvasBoxStyle(box, theme) ?? { fill: theme.surface, radius: box.radius }
-  return { els: { t: 'rect', name: 'Box', ...boxOf(box), ...paint, alpha: box.alpha } }
+  return { t: 'rect', name: 'Box', ...boxOf(box), ...paint, alpha: box.alpha }
 }
 
 export const layoutEllipse: ElementLayout<'ellipse'> = (ellipse, { theme }) => ({
-  els: { t: 'ellipse', ...boxOf(ellipse), ...(canvasBoxStyle(ellipse, theme) ?? { fill: theme.surface }) },
+  t: 'ellipse',
+  ...boxOf(ellipse),
+  ...(canvasBoxStyle(ellipse, theme) ?? { fill: theme.surface }),
 })
 
 export const layoutLine: ElementLayout<'line'> = ({ x, y, x2, y2, ...stroke }, { theme }) => {
   const color = canvasColor(stroke.color, theme) ?? theme.line
-  return { els: { ...line([x, y], [x2, y2], color, Math.max(stroke.width ?? 1.5, 0.25)), ...endsAndDash(stroke) } }
+  return { ...line([x, y], [x2, y2], color, Math.max(stroke.width ?? 1.5, 0.25)), ...endsAndDash(stroke) }
 }
 
 export const layoutCurve: ElementLayout<'curve'> = (curve, context) => {
@@ -38,14 +40,14 @@ export const layoutPath: ElementLayout<'path'> = (path, context) => {
   const segs = parsePathData(path.d)
   if (segs && segs.length > 1) return stroked(segs, path, canvasColor(path.fill, context.theme), context)
   context.warn(`${context.subject}: its path couldn't be read — d is SVG path data (M, L, C, Q, A, Z) in page points`)
-  return { els: [] }
+  return undefined
 }
 
-function stroked(segs: PathSegment[], pen: Stroke, fill: string | undefined, { theme }: CanvasContext): LaidElement {
+function stroked(segs: PathSegment[], pen: Stroke, fill: string | undefined, { theme }: CanvasContext): Layer {
   const stroke = canvasColor(pen.color, theme) ?? (fill ? undefined : theme.accent)
   const outline = stroke && { stroke, strokeW: Math.max(pen.width ?? 2, 0.25) }
   const name = pen.arrow ? 'Arrow' : 'Curve'
-  return { els: { t: 'path', name, ...pathBounds(segs), segs, fill, ...outline, ...endsAndDash(pen) } }
+  return { t: 'path', name, ...pathBounds(segs), segs, fill, ...outline, ...endsAndDash(pen) }
 }
 
 function endsAndDash({ arrow, dash }: Stroke) {

@@ -5,7 +5,7 @@ import { markWidth, stressRuns } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { type Fitted, shrink } from '../pieces/fit'
 import { limited } from '../pieces/geometry'
-import { rect } from '../pieces/shapes'
+import { type Layer, rect } from '../pieces/shapes'
 import { bulletParas, numberWidth, spaced, type TextBlock, type TextStyle, textAt } from '../pieces/text'
 import { inPoints } from '../pieces/warnings'
 import {
@@ -16,7 +16,6 @@ import {
   canvasColor,
   type ElementLayout,
   isDark,
-  type LaidElement,
   wordsColor,
 } from './canvas-context'
 
@@ -55,7 +54,7 @@ function layoutWords(
   look: WordsLook,
   parasAt: (size: number) => TextPara[],
   context: CanvasContext,
-): LaidElement {
+): Layer {
   const { subject, warn } = context
   const { paint, pad } = look
   const { w, h, fixed } = element
@@ -70,7 +69,7 @@ function layoutWords(
     )
   }
 
-  const { box, low } = boxFor(element, block.h + 2 * pad, context)
+  const box = boxFor(element, block.h + 2 * pad, context)
   const isText = element.type === 'text'
   const shown: TextBlock = {
     ...block,
@@ -80,7 +79,7 @@ function layoutWords(
     ...(isText && block.paras.length === 1 && block.h <= block.line + 1 && { nowrap: true }),
   }
   const words = textAt(isText ? 'Text' : 'Points', shown, box.x + pad, box.y + pad, look.color)
-  return { els: [paint && rect(box, paint.fill, { ...paint, name: 'Box' }), words], box, low }
+  return [paint && rect(box, paint.fill, { ...paint, name: 'Box' }), words]
 }
 
 /** The paragraphs are made anew for each size, as their gaps and indents go with it. */

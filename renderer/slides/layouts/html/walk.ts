@@ -96,9 +96,9 @@ function turnedWords(element: HTMLElement, turn: number, own: Inherited, reading
 const leftOut: [applies: (style: Style) => boolean, warning: string][] = [
   [
     ({ transform }) => transform !== 'none' && !transform.startsWith('matrix(1, 0, 0, 1,'),
-    'a rotation or scaling (transform) is left out: the shape is drawn upright, in its box',
+    'a rotation or scaling (transform) is left out: the shape is drawn upright, in its box — design it so',
   ],
-  [({ filter }) => filter !== 'none', 'filters (blur, drop-shadow…) are left out'],
+  [({ filter }) => filter !== 'none', 'filters (blur, drop-shadow…) are left out — do without them'],
   [
     ({ writingMode }) => writingMode.includes('vertical'),
     'vertical writing is drawn across — use one character a line instead',

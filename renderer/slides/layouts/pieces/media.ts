@@ -51,10 +51,10 @@ export function isLong(media: Media, room: Size, context: LayoutContext): boolea
   return !down || scaleIn(1, 0.4, natural) >= scaleIn(0.38, 1, drawingSize(down))
 }
 
-/** The labels of a long row of boxes would be tiny; in two rows or under each other they have room. */
-function legibleWay({ written, down = written, rows = written }: Diagram, box: Box): string {
+/** The labels of a long row of boxes would be tiny, and so would those of a tall pile: another way they have room. */
+function legibleWay({ written, across = written, down = written, rows = written }: Diagram, box: Box): string {
   const scaleOf = (svg: string) => containedIn(box, drawingSize(svg)).w / drawingSize(svg).w
-  const [largest = written] = [written, down, rows].toSorted((one, other) => scaleOf(other) - scaleOf(one))
+  const [largest = written] = [written, across, down, rows].toSorted((one, other) => scaleOf(other) - scaleOf(one))
   return scaleOf(written) < 0.7 ? largest : written
 }
 

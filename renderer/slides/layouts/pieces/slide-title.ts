@@ -55,7 +55,7 @@ function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): S
   // Rather a little smaller than in two lines.
   const [one, two] = [fitIn(1), fitIn(2)]
   const [block, fits] = one[1] && one[0].size > 0.85 * two[0].size ? one : two
-  if (!fits || block.size < 0.7 * (box.size ?? 0)) context.warn(tooLongForTemplate)
+  if (!fits) context.warn(tooLongForTemplate)
   const color = box.color ?? theme.titleColor ?? theme.text
   const { anchor = 'middle' } = box
   const y = box.y + (box.h - block.h) * shareAbove[anchor]
