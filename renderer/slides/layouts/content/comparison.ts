@@ -10,7 +10,7 @@ import { bulletParas, spaced, textAt } from '../pieces/text'
 
 const pad = 16
 /** From a column's top to its points, without the heading itself. */
-const aboveWords = 40
+const aboveWords = 36
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 26, context)
@@ -42,7 +42,7 @@ export function headedColumns(
         points: m.text(bulletParas(column.points, theme.accent, Math.round(size * 0.6)), w, spaced(size, 1.36)),
       }))
       const texts = measured.flatMap(({ head, points }) => [head, points])
-      const headH = Math.max(26, tallest(measured.map(({ head }) => head)))
+      const headH = tallest(measured.map(({ head }) => head))
       return { measured, texts, headH, needed: aboveWords + headH + tallest(measured.map(one => one.points)) + pad }
     },
     context,
@@ -64,7 +64,7 @@ export function headedColumns(
           context,
           rect(box, theme.surface, { radius: 12, ...outline }),
           bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
-          textAt('Heading', { ...head, h: headH }, x, y + aboveWords - 12, good ? theme.accent : theme.text),
+          textAt('Heading', { ...head, h: headH }, x, y + aboveWords - 8, good ? theme.accent : theme.text),
           textAt('Points', points, x, y + aboveWords + headH, theme.text),
         )
       }),

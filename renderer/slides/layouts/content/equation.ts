@@ -1,14 +1,12 @@
 import type { EquationSymbol } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
-import { fitFormula, squeeze } from '../pieces/fit'
+import { fill, fitFormula } from '../pieces/fit'
 import { bottomOf, columnsIn } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { inSteps, layers, rect } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
 import { spaced, textAt } from '../pieces/text'
-
-const usualSize = 15
 
 export const layoutEquation: Layout<'equation'> = (slide, context) => {
   const { theme } = context
@@ -16,10 +14,12 @@ export const layoutEquation: Layout<'equation'> = (slide, context) => {
   const formula = fitFormula(context, slide.equation, { w: room.w - 80, h: 150 }, { from: 30, to: 14, step: 2 })
   const panel = { ...room, h: formula.h + 44 }
   const caption = captionBlock(slide.caption, room.w, context)
-  const [symbols, fits] = squeeze(
-    { from: usualSize, to: usualSize },
-    size => symbolList(slide.where ?? [], { ...room, y: bottomOf(panel) + 24 }, size, context),
-    ({ bottom }) => bottom + caption.h <= bottomOf(room),
+  const y = bottomOf(panel) + 24
+  const [symbols, fits] = fill(
+    title,
+    bottomOf(room) - caption.h - y,
+    size => symbolList(slide.where ?? [], { ...room, y }, size, context),
+    context,
   )
   if (!fits || formula.w > room.w)
     context.warn('the equation and its symbols do not fit — fewer symbols, or split the slide')
@@ -28,7 +28,7 @@ export const layoutEquation: Layout<'equation'> = (slide, context) => {
     rect(panel, theme.surface, { radius: 12 }),
     { t: 'math', ...formula, x: room.x + (room.w - formula.w) / 2, y: room.y + 22, color: theme.text },
     symbols.els,
-    caption.at(room.x, Math.min(symbols.bottom + 8, bottomOf(room) - 20)),
+    caption.at(room.x, Math.min(y + symbols.needed + 8, bottomOf(room) - 20)),
   )
   return { els }
 }
@@ -44,10 +44,12 @@ function symbolList(entries: EquationSymbol[], room: Box, size: number, context:
   )
   const beside = Math.min(110, Math.max(0, ...symbols.map(symbol => symbol.w))) + 1.5 * size
   const ends = Array.from({ length: count }, () => room.y)
-  const els = inSteps(entries, context, ({ meaning }, i) => {
+  const texts = entries.map(({ meaning }) =>
+    m.words(meaning, w - beside, { ...spaced(size, 1.4), stress: theme.accent }),
+  )
+  const els = inSteps(texts, context, (words, i) => {
     const column = Math.floor(i / perColumn)
     const [x, y, symbol] = [left(column), ends[column] ?? room.y, symbols[i]]
-    const words = m.words(meaning, w - beside, { ...spaced(size, 1.4), stress: theme.accent })
     const line = Math.max(words.line, symbol?.h ?? 0)
     ends[column] = y + Math.max(line, (line - words.line) / 2 + words.h) + 0.5 * size
     return [
@@ -62,5 +64,5 @@ function symbolList(entries: EquationSymbol[], room: Box, size: number, context:
       textAt('Meaning', words, x + beside, y + (line - words.line) / 2, theme.text),
     ]
   })
-  return { els, bottom: Math.max(...ends) }
+  return { els, texts, needed: Math.max(...ends) - room.y }
 }

@@ -8,7 +8,7 @@ import { headedColumns } from './comparison'
 
 const pad = 20
 /** Above and below the words of a band. */
-const air = 12
+const air = 10
 /** For the lines that join the bands with the parts. */
 const link = 20
 

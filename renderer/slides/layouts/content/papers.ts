@@ -2,7 +2,7 @@ import type { Paper } from '../../../../shared/slides/deck'
 import type { TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import type { Layout, LayoutContext } from '../context'
-import { squeeze } from '../pieces/fit'
+import { fill } from '../pieces/fit'
 import { bottomOf, limited, sum, topIn } from '../pieces/geometry'
 import { inSteps, layers, rect } from '../pieces/shapes'
 import { overCaption } from '../pieces/slide-title'
@@ -10,20 +10,23 @@ import { apart, given, paragraph, plain, spaced, textAt } from '../pieces/text'
 
 /** Between a pill and its paper. */
 const beside = 22
-const least = 11
 
 export const layoutPapers: Layout<'papers'> = (slide, context) => {
   const { theme } = context
   const [title, room, caption] = overCaption(slide, 24, 10, context)
   const heightOf = (rows: { h: number; gap: number }[]) => sum(rows.map(({ h, gap }) => h + gap))
-  const [rows, fits] = squeeze(
-    { from: 15, to: least, step: 0.5 },
-    size => measurePapers(slide.items, room.w, size, context),
-    tried => heightOf(tried) <= room.h,
+  const [{ rows, needed }, fits] = fill(
+    title,
+    room.h,
+    size => {
+      const rows = measurePapers(slide.items, room.w, size, context)
+      return { rows, texts: rows.map(({ words }) => words), needed: heightOf(rows) }
+    },
+    context,
   )
   if (!fits) context.warn('too many papers for one slide — keep the most important, or split it')
 
-  const topOf = (i: number) => topIn(room, heightOf(rows), 0.3) + heightOf(rows.slice(0, i))
+  const topOf = (i: number) => topIn(room, needed, 0.3) + heightOf(rows.slice(0, i))
   const list = inSteps(rows, context, ({ venue, words, h, gap }, i) => {
     const y = topOf(i)
     const oneLine = venue.line + 9
@@ -51,7 +54,7 @@ function measurePapers(papers: Paper[], w: number, size: number, { m, theme }: L
       w - pillW - beside,
       spaced(size, 1.42),
     )
-    return { venue, words, h: Math.max(words.h, venue.h), gap: size < least ? 12 : 22 }
+    return { venue, words, h: Math.max(words.h, venue.h), gap: size < 12 ? 12 : 22 }
   })
 }
 
