@@ -12,7 +12,7 @@ test('the parts of a framework stand in boxes below a band as wide as all of the
   const slides = [{ layout: 'framework' as const, title: 'Plan', goal: 'Open in June', parts }]
   const options = { page: usualPage, drawings: new Map(), html: new Map() }
   const [slide] = layoutDeck({ title: 'Owls', theme: 'clarity', slides }, theme, new Map(), options).slides
-  const boxes = slide?.els.flatMap(one => (one.t === 'rect' && one.h > 20 ? [one] : [])) ?? []
+  const boxes = slide?.els.flatMap(one => (one.t === 'rect' && one.h > 10 ? [one] : [])) ?? []
   const [goal, first, , last] = boxes
   expect(boxes.map(({ fill }) => fill)).toEqual([theme.accent, ...Array(3).fill(theme.surface)])
   expect(goal?.x).toBe(first?.x)
