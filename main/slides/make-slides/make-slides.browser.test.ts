@@ -123,7 +123,7 @@ test('broken pieces are named, and the deck is made without them', async () => {
   ].map(figure)
   const { text, xml } = await (await newTurn()).make({ slides: [...written, equation] })
   expect(text).toMatch(
-    /- slide 1 \(figure\): the Mermaid diagram could not be drawn.*- slide 2 \(figure\): its drawing couldn't be drawn/s,
+    /- slide 1 \(figure\): the Mermaid diagram could not be drawn .* at line 2, column 8: .*- slide 2 \(figure\): its drawing couldn't be drawn/s,
   )
   expect(text).toContain(String.raw`- slide 5 (equation): the LaTeX of "\frac{a}{\nonsense" has a fault (`)
   expect(text).toMatch(/- i2 can't be read as a picture.*\nNote: v1 is WEBM/s)

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/basics/values'
 import { type LayoutResult, usualPage } from '../../../shared/slides/elements'
 import type { JobPayload, ShownSlide } from '../../../shared/slides/jobs'
 import { languagesIn } from '../../../shared/slides/language'
@@ -91,15 +92,10 @@ export async function showSlide({ index, parts = false }: JobPayload<'show'>): P
   }
 }
 
-/** By source. A diagram with a fault is missing, and the layout warns of it. */
+/** By source. */
 async function drawDiagrams(sources: string[], theme: DeckTheme): Promise<Map<string, Diagram>> {
   const drawings = new Map<string, Diagram>()
-  for (const source of sources) {
-    try {
-      drawings.set(source, await drawDiagram(source, theme))
-    } catch (error) {
-      console.warn('mermaid failed', String(error))
-    }
-  }
+  for (const source of sources)
+    drawings.set(source, await drawDiagram(source, theme).catch(error => ({ written: '', fault: messageOf(error) })))
   return drawings
 }

@@ -14,6 +14,8 @@ export const diagramId = 'tavrin-m'
 /** A diagram as SVG. A flow chart can run to the right or down, or stand in two rows, whichever way it is written. */
 export interface Diagram {
   written: string
+  /** Why it could not be drawn. */
+  fault?: string
   across?: string
   down?: string
   rows?: string

@@ -22,7 +22,7 @@ export interface LayoutContext {
   contentFrame: ContentFrame
   /** The sizes of pictures and videos, by address. */
   sizes: ReadonlyMap<string, Size>
-  /** Mermaid diagrams by their trimmed source. Those with a fault are missing. */
+  /** Mermaid diagrams by their trimmed source. */
   drawings: ReadonlyMap<string, Diagram>
   /** What a layout says itself, in the language of the deck: nothing if that is a third one. */
   say(chinese: string, english: string): string

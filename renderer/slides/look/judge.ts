@@ -1,4 +1,4 @@
-import { ellipsize } from '../../../shared/basics/values'
+import { ellipsize, oneLine } from '../../../shared/basics/values'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type Box, type LayoutResult, markedWords, type SlideElement } from '../../../shared/slides/elements'
 import type { PageWords, SeenLine } from '../../../shared/slides/template-pages'
@@ -28,7 +28,7 @@ export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundP
     const stage = { theme, page: laid.page, templateMedia: {}, partsOnly: false }
     const els = slide.els.filter(isContent)
     const filled = slide.filled?.words.map(({ text, lines }) => ({
-      text: `"${ellipsize(text.replaceAll('\n', ' '), 24)}"`,
+      text: `"${ellipsize(oneLine(text), 24)}"`,
       lines,
       least: ofCompany,
     }))

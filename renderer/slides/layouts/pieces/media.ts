@@ -1,3 +1,4 @@
+import { ellipsize, oneLine } from '../../../../shared/basics/values'
 import type { Crop, FigureContent } from '../../../../shared/slides/deck'
 import type {
   Box,
@@ -65,9 +66,10 @@ export function placeMedia(media: Media, box: Box, context: LayoutContext): Imag
   const place = containedIn(box, naturalSize(media, context))
   if (kind === 'image') return { t: 'image', name: 'Picture', ...place, src: value }
   if (kind === 'video') return { t: 'video', ...place, src: value }
-  const diagram = kind === 'svg' ? { written: value } : context.drawings.get(value)
-  if (!diagram) context.warn('the Mermaid diagram could not be drawn — check its code')
-  const code = diagram ? legibleWay(diagram, box) : ''
+  const diagram: Diagram = (kind === 'mermaid' && context.drawings.get(value)) || { written: value }
+  if (diagram.fault)
+    context.warn(`the Mermaid diagram could not be drawn — mend its code: ${ellipsize(oneLine(diagram.fault), 200)}`)
+  const code = legibleWay(diagram, box)
   return { t: 'draw', ...containedIn(box, drawingSize(code)), kind: 'svg', code }
 }
 
