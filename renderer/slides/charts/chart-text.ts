@@ -67,6 +67,16 @@ export function widestOf(texts: string[], fonts: string, weight?: number): numbe
   return Math.max(0, ...texts.map(text => chartTextWidth(text, fonts, weight)))
 }
 
+/** A label in its lines. What is picked out is in bold letters, and wider. */
+export interface Name {
+  lines: string[]
+  words: Words
+}
+
+export function widestName(names: Name[], fonts: string): number {
+  return Math.max(...names.map(({ lines, words }) => widestOf(lines, fonts, words.weight)))
+}
+
 export function fitWithEllipsis(text: string, room: number, fonts: string, weight?: number): string {
   const fits = (candidate: string) => chartTextWidth(candidate, fonts, weight) <= room + 0.01 // the room may be made for this very text
   if (fits(text)) return text

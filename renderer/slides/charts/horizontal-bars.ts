@@ -11,6 +11,8 @@ import {
   formatChartNumber,
   inTwo,
   linePitch,
+  type Name,
+  widestName,
   widestOf,
   withUnit,
 } from './chart-text'
@@ -28,13 +30,12 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const rowBelow = (top: number) => (h - top) / labels.length
   const most = 0.36 * w
   const hasTwoLines = rowBelow(topBeside(most)) >= 2.2 * linePitch
-  const names = labels.map(text => {
+  const names = labels.map((text): Name => {
     const words = labelWords(text === highlight, theme)
     const isTooLong = chartTextWidth(text, fonts, words.weight) > most - 13.9
     return { lines: isTooLong && hasTwoLines ? inTwo(text, fonts) : [text], words }
   })
-  const widths = names.map(({ lines, words }) => widestOf(lines, fonts, words.weight))
-  const left = Math.min(most, Math.max(...widths, 30) + 14)
+  const left = Math.min(most, Math.max(widestName(names, fonts), 30) + 14)
   const top = topBeside(left)
   const valueRoom = Math.max(widestOf(values.map(written), fonts, 600), 20) + 10
   const { hasBoth, scale, start } = scaleFor(values, w - left, valueRoom)

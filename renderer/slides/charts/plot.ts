@@ -12,7 +12,9 @@ import {
   formatChartNumber,
   inTwo,
   linePitch,
+  type Name,
   shortChartNumber,
+  widestName,
   widestOf,
   withAllDigits,
   withUnit,
@@ -30,8 +32,7 @@ export interface Plot extends Box {
   ticks: number[]
   /** The width that each label has. */
   slot: number
-  /** The labels in their lines. */
-  names: string[][]
+  names: Name[]
   /** The number at the end of the line that is picked out. */
   last?: string
   /** Writes the number at a bar, where there is room for them all: then neither an axis nor a grid is needed. */
@@ -67,7 +68,7 @@ export function plotOf(chart: DrawnChart, theme: DeckTheme, size: Size): Plot {
   const w = size.w - x - (written ? 0 : 6)
   const slot = Math.min(w / count, (w - lastRoom) / (count - 0.5))
   const names = namesUnder(chart, slot, theme)
-  const h = size.h - y - 30 - (Math.max(...names.map(lines => lines.length)) - 1) * linePitch
+  const h = size.h - y - 30 - (Math.max(...names.map(({ lines }) => lines.length)) - 1) * linePitch
   const [lowest = 0, highest = 1] = written ? [Math.min(0, least), Math.max(0, most)] : [ticks[0], ticks.at(-1)]
   // The numbers at the ends of the longest bars need room, too.
   const [above, below] = [most > 0, least < 0].map(isThere => (written && isThere ? numberRoom : 0)) as [number, number]
@@ -154,12 +155,11 @@ function grid({ chart, theme, ticks, written, x, w, yOf }: Plot): string[] {
 }
 
 /** The labels under the plot. Where they would touch in two lines, too, only every second or third is written. */
-function categories({ chart, theme, width, x, y, h, slot, names }: Plot): string[] {
+function categories({ theme, width, x, y, h, slot, names }: Plot): string[] {
   const fonts = theme.body.css
-  const every = Math.max(1, Math.ceil(widestName(names, chart, theme) / (0.94 * slot)))
-  return names.flatMap((lines, i) => {
+  const every = Math.max(1, Math.ceil(widestName(names, fonts) / (0.94 * slot)))
+  return names.flatMap(({ lines, words }, i) => {
     if (i % every !== 0) return []
-    const words = wordsOfName(i, chart, theme)
     return lines.map((line, row) => {
       const text = fitWithEllipsis(line, 0.94 * every * slot, fonts, words.weight)
       // The last one may be wider than its own slot, but not leave the picture.
@@ -170,19 +170,13 @@ function categories({ chart, theme, width, x, y, h, slot, names }: Plot): string
 }
 
 /** Each label in its lines: as they were written, or in two where that gives all of them room. */
-function namesUnder(chart: DrawnChart, slot: number, theme: DeckTheme): string[][] {
-  const fits = (names: string[][]) => widestName(names, chart, theme) <= 0.94 * slot
-  const written = chart.labels.map(label => label.split(/\s*\n\s*/))
-  const whole = written.map(lines => [lines.join(' ')])
-  const halves = whole.map(([label = '']) => inTwo(label, theme.body.css))
-  return [written, halves].find(fits) ?? whole
+function namesUnder(chart: DrawnChart, slot: number, theme: DeckTheme): Name[] {
+  const fonts = theme.body.css
+  const isLabel = highlighted(chart) === 'label'
+  const written = chart.labels.map((label): Name => {
+    return { lines: label.split(/\s*\n\s*/), words: labelWords(isLabel && label === chart.highlight, theme) }
+  })
+  const whole = written.map(({ lines, words }) => ({ lines: [lines.join(' ')], words }))
+  const halves = whole.map(({ lines: [label = ''], words }) => ({ lines: inTwo(label, fonts), words }))
+  return [written, halves].find(names => widestName(names, fonts) <= 0.94 * slot) ?? whole
 }
-
-/** Names that are picked out are in bold letters, and wider. */
-function widestName(names: string[][], chart: DrawnChart, theme: DeckTheme): number {
-  const widths = names.map((lines, i) => widestOf(lines, theme.body.css, wordsOfName(i, chart, theme).weight))
-  return Math.max(...widths)
-}
-
-const wordsOfName = (i: number, chart: DrawnChart, theme: DeckTheme) =>
-  labelWords(highlighted(chart) === 'label' && chart.labels[i] === chart.highlight, theme)

@@ -56,15 +56,8 @@ export function videoPoster(src: string, badge: boolean): string {
 }
 
 function playBadge(): string {
-  const style = css({
-    position: 'absolute',
-    inset: 0,
-    margin: 'auto',
-    width: 44,
-    height: 44,
-    'border-radius': '50%',
-    background: 'rgba(0, 0, 0, 0.42)',
-    'box-shadow': '0 0 0 1.5px rgba(255, 255, 255, 0.75)',
-  })
+  const disc = { position: 'absolute', inset: 0, margin: 'auto', width: 44, height: 44, 'border-radius': '50%' }
+  const ring = '0 0 0 1.5px rgba(255, 255, 255, 0.75)'
+  const style = css({ ...disc, background: 'rgba(0, 0, 0, 0.42)', 'box-shadow': ring })
   return tag('svg', { viewBox: '0 0 24 24', style }, tag('path', { d: 'M 9.5 7.5 V 16.5 L 16.5 12 Z', fill: '#fff' }))
 }

@@ -26,7 +26,7 @@ export async function importHtmlSlides(
   const m = new TextMeasurer(theme)
   for (const [i, slide] of deck.slides.entries())
     if ((slide.layout === 'html' || slide.layout === 'design') && slide.html)
-      imported.set(i, await importHtmlSlide(slide.html, { theme, page }, inTemplate, m).catch(failed))
+      imported.set(i, await importHtmlSlide(slide.html, page, inTemplate, m).catch(failed))
   m.done()
   return imported
 }
@@ -37,17 +37,18 @@ function failed(error: unknown): ImportedSlide {
 
 async function importHtmlSlide(
   written: string,
-  { theme, page }: { theme: DeckTheme; page: Box },
+  page: Box,
   inTemplate: boolean,
   m: TextMeasurer,
 ): Promise<ImportedSlide> {
+  const { theme } = m
   const frame = await mountHtmlFrame(written, theme, page)
   try {
     const html = frame.contentDocument
     if (!html?.body) throw new Error('the page did not load')
     const fonts: Reading['fonts'] = new Map()
     expandPseudoElements(html.body)
-    settleFaces(html.body, { theme, fonts }, inTemplate)
+    settleFaces(html.body, theme.body, fonts, inTemplate)
     drawFields(html.body)
     placeFormulas(html.body, m)
     wrapLooseText(html.body)

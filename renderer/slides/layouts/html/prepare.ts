@@ -57,22 +57,18 @@ function copyOf(owner: Element, pseudo: string, counters: Counters): HTMLElement
  * What is in a face that this computer lacks is measured in the one that stands in for it when the slide is shown. In a
  * template, words that may have any face have the template's.
  */
-export function settleFaces(
-  body: HTMLElement,
-  { theme, fonts }: Pick<Reading, 'theme' | 'fonts'>,
-  inTemplate: boolean,
-) {
+export function settleFaces(body: HTMLElement, usual: FontTriple, fonts: Reading['fonts'], inTemplate: boolean) {
   const root = body.ownerDocument.documentElement
   const setFace = (element: HTMLElement, font: FontTriple) => {
     element.style.setProperty('font-family', font.css, 'important')
     fonts.set(getComputedStyle(element).fontFamily, font)
   }
-  setFace(root, theme.body)
+  setFace(root, usual)
   const all = [body, ...body.querySelectorAll<HTMLElement>('*')].filter(element => !isSvg(element))
   const named = all.map(element => {
     const { fontFamily } = getComputedStyle(element)
     const isOpen = inTemplate && !fonts.has(fontFamily) && isAnySans(fontFamily)
-    return { element, font: isOpen ? theme.body : resolveCssFont(fontFamily, theme.body, fonts) }
+    return { element, font: isOpen ? usual : resolveCssFont(fontFamily, usual, fonts) }
   })
   for (const { element, font } of named) setFace(element, font)
 }

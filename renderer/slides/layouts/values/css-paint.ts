@@ -4,6 +4,7 @@ import { colorOfChannels } from '../../../../shared/slides/colors'
 import type { Corners } from '../../../../shared/slides/corners'
 import type { Gradient, Shadow, Size } from '../../../../shared/slides/elements'
 import { parseCssColor as channelsIn } from '../../../kit/color-under-point'
+import { seenBox } from '../pieces/geometry'
 
 export interface CssColor {
   /** "#RRGGBB". */
@@ -36,11 +37,12 @@ type Stop = Gradient['stops'][number]
 
 /** The first linear gradient of a background. Stops that are so many pixels along need the size of its box. */
 export function parseLinearGradient(text: string, box?: Size): Gradient | null {
-  const inside = /linear-gradient\((.*)/is.exec(text)?.[1]
+  const inside = /linear-gradient\(((?:[^()]|\([^()]*\))*)/i.exec(text)?.[1]
   const parts = inside ? listIn(inside) : []
   const named = angleOf(parts[0] ?? '')
   const angle = (((named ?? 180) % 360) + 360) % 360
-  const pixels = box ? lengthAlong(angle, box) : Number.NaN
+  // It runs from one corner of its box to the opposite one, as seen along its angle.
+  const pixels = box ? seenBox({ x: 0, y: 0, w: box.w, h: box.h, turn: angle }).h : Number.NaN
   const stops: Stop[] = []
   let reached = Number.NEGATIVE_INFINITY
   for (const part of parts.slice(named === undefined ? 0 : 1)) {
@@ -55,12 +57,6 @@ export function parseLinearGradient(text: string, box?: Size): Gradient | null {
     else stops.push({ pos, color: color.hex, ...(color.a < 1 && { alpha: color.a }) })
   }
   return stops.length < 2 ? null : { angle, stops: spread(stops) }
-}
-
-/** How far a gradient runs: from one corner of its box to the opposite one, as seen along its angle. */
-function lengthAlong(angle: number, { w, h }: Size): number {
-  const turn = (angle * Math.PI) / 180
-  return Math.abs(w * Math.sin(turn)) + Math.abs(h * Math.cos(turn))
 }
 
 function angleOf(part: string): number | undefined {
@@ -103,18 +99,8 @@ export function parseRing(text: string): { width: number; color: CssColor } | nu
   return width > 0 && color ? { width, color } : null
 }
 
-/** Cuts at the commas outside parentheses, and ends at a parenthesis that closes none. */
-function listIn(text: string): string[] {
-  const parts: string[] = []
-  let [depth, part] = [0, '']
-  for (const character of text) {
-    depth += character === '(' ? 1 : character === ')' ? -1 : 0
-    if (depth < 0) break
-    if (character === ',' && depth === 0) parts.push(part)
-    part = character === ',' && depth === 0 ? '' : part + character
-  }
-  return [...parts, part].map(one => one.trim())
-}
+/** Cuts at the commas outside parentheses. */
+const listIn = (text: string) => text.split(/,\s*(?![^()]*\))/)
 
 const corners = [
   'borderTopLeftRadius',

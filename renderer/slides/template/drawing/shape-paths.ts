@@ -13,15 +13,6 @@ export interface ShapePath {
   shade?: { fill: string; 'fill-opacity': number }
 }
 
-/** What a shape's formulas come to in its size. */
-export interface ShapeGeometry {
-  paths: ShapePath[]
-  /** Where its words stand, from its corner. */
-  room: Box
-  /** One of the lengths that it reckons with. */
-  length(name: string): number
-}
-
 const definitions = (await import('./preset-shapes.xml?raw')).default.split('\n')
 const read = new Map<string, Node>()
 
@@ -35,7 +26,7 @@ export const presetOf = (spPr: Node) =>
   child(spPr, 'custGeom') ? undefined : (attribute(child(spPr, 'prstGeom'), 'prst') ?? 'rect')
 
 /** Of a ready-made shape or a freely drawn one: both are formulas, which reckon in EMU, of which one is `k` points. */
-export function geometryOf(spPr: Node, { w, h }: Size, k = 1): ShapeGeometry {
+export function geometryOf(spPr: Node, { w, h }: Size, k = 1) {
   const drawn = child(spPr, 'custGeom') ?? definitionOf(presetOf(spPr) ?? '') ?? definitionOf('rect')
   const own = child(spPr, 'prstGeom', 'avLst')
   const size = { w: w / k, h: h / k }
@@ -44,7 +35,7 @@ export function geometryOf(spPr: Node, { w, h }: Size, k = 1): ShapeGeometry {
   const side = (name: string, usual: string) => k * operand(attribute(child(drawn, 'rect'), name) ?? usual)
   const [x, y] = [side('l', 'l'), side('t', 't')]
   return {
-    paths: children(child(drawn, 'pathLst'), 'path').map(path => {
+    paths: children(child(drawn, 'pathLst'), 'path').map((path): ShapePath => {
       const fill = attribute(path, 'fill')
       return {
         d: pathData(path, operand, { w, h }, size),
@@ -53,8 +44,10 @@ export function geometryOf(spPr: Node, { w, h }: Size, k = 1): ShapeGeometry {
         shade: lookUp(shades, fill),
       }
     }),
+    /** Where its words stand, from its corner. */
     room: { x, y, w: side('r', 'r') - x, h: side('b', 'b') - y },
-    length: name => k * operand(name),
+    /** One of the lengths that it reckons with. */
+    length: (name: string) => k * operand(name),
   }
 }
 
