@@ -13,7 +13,7 @@ import { groundIn, makeLegible } from '../look/legible'
 import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
-import { renderStage, sourceOf } from '../stage/stage'
+import { renderStage } from '../stage/stage'
 import { takeWordsOff } from '../stage/words-of-charts'
 import { anyNumber } from '../template'
 import { fillPages } from '../template/own-pages/fill-pages'
@@ -29,13 +29,11 @@ let current: { laid: LayoutResult; templateMedia: Record<string, string> } | nul
 export async function layOut({ deck: written, template }: JobPayload<'layout'>): Promise<LayoutResult> {
   const deck = template && !hasFeet(template) ? { footer: '', ...written } : written
   const page = template ? pageLike(template.size) : usualPage
-  const templateMedia = template?.media ?? {}
   const painter = new GroundPainter(page, template)
   const frames = template && (await framesWithFreeRoom(template, painter))
   const theme = frames ? templateTheme(deck, frames) : pickDeckTheme(deck)
   const media = collectDeckMedia(deck)
-  const sizing = mediaSizes(media, address => sourceOf(address, { templateMedia }))
-  const [sizes, drawings] = await Promise.all([sizing, drawDiagrams(media.mermaid, theme), warmMathFonts()])
+  const [sizes, drawings] = await Promise.all([mediaSizes(media), drawDiagrams(media.mermaid, theme), warmMathFonts()])
   const filled = template && fillPages(deck, template, sizes)
   for (const made of filled?.values() ?? []) {
     const seen = await painter.beneathWords({ els: [], filled: made.page, part: made.part }, theme)
@@ -46,7 +44,7 @@ export async function layOut({ deck: written, template }: JobPayload<'layout'>):
   const laid = layoutDeck(deck, theme, sizes, { page, drawings, html, template: frames, filled })
   await makeLegible(laid, deck, painter)
   await judge(laid, deck, painter)
-  current = { laid, templateMedia }
+  current = { laid, templateMedia: template?.media ?? {} }
   return forFile(laid)
 }
 

@@ -25,20 +25,15 @@ export function collectDeckMedia(deck: DeckSpec): DeckMedia {
 }
 
 /** The sizes of a deck's media by address. What can't be read has the usual proportions of its kind. */
-export async function mediaSizes(
-  { images, videos }: DeckMedia,
-  sourceOf: (address: string) => string,
-): Promise<Map<string, Size>> {
-  const sizes = new Map(
-    await Promise.all(images.map(async address => [address, await imageSize(sourceOf(address))] as const)),
-  )
+export async function mediaSizes({ images, videos }: DeckMedia): Promise<Map<string, Size>> {
+  const sizes = new Map(await Promise.all(images.map(async address => [address, await imageSize(address)] as const)))
   for (const address of videos) sizes.set(address, await videoSize(address))
   return sizes
 }
 
-async function imageSize(source: string): Promise<Size> {
+async function imageSize(address: string): Promise<Size> {
   const picture = new Image()
-  picture.src = source
+  picture.src = bridge().loadable(address)
   await firstEvent(picture, ['load', 'error'])
   return { w: picture.naturalWidth || 4, h: picture.naturalHeight || 3 }
 }

@@ -137,20 +137,11 @@ export function readLine(spPr: Node, style: Node, context: PartContext): Templat
 
 function dashesOf(line: Node): number[] | undefined {
   const own = children(child(line, 'custDash'), 'ds').flatMap(dash => [share(dash, 'd'), share(dash, 'sp')])
-  return own.length > 0 ? own : lookUp(readyDashes, attribute(child(line, 'prstDash'), 'val'))
-}
-
-const readyDashes: Record<string, number[]> = {
-  dot: [1, 3],
-  dash: [4, 3],
-  lgDash: [8, 3],
-  dashDot: [4, 3, 1, 3],
-  lgDashDot: [8, 3, 1, 3],
-  lgDashDotDot: [8, 3, 1, 3, 1, 3],
-  sysDot: [1, 1],
-  sysDash: [3, 1],
-  sysDashDot: [3, 1, 1, 1],
-  sysDashDotDot: [3, 1, 1, 1, 1, 1],
+  if (own.length > 0) return own
+  // "lgDashDot": a long dash and a dot.
+  const ready = attribute(child(line, 'prstDash'), 'val') ?? ''
+  const [dash, gap] = ready.startsWith('sys') ? [3, 1] : [ready.startsWith('lg') ? 8 : 4, 3]
+  return ready.match(/dash|dot/gi)?.flatMap(part => [/dot/i.test(part) ? 1 : dash, gap])
 }
 
 /** The shadow of a shape, or of letters. */
