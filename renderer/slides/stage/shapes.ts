@@ -20,22 +20,19 @@ import { css, placedAt, px, type Settings, tag } from '../markup'
 type Shape = RectElement | EllipseElement
 
 export function shapeHtml(shape: Shape): string {
-  const { strokeAlpha, strokeW = 1, shadow } = shape
-  const stroke = shape.stroke && rgbaColor(shape.stroke, strokeAlpha)
-  const dashed = stroke && shape.dash
+  const { x, y, w, h, dash, strokeW = 1, shadow } = shape
+  const stroke = shape.stroke && rgbaColor(shape.stroke, shape.strokeAlpha)
   // An outline lies half within the edge and half without, as PowerPoint draws it. Drawn in two, it would show a seam.
-  const out = stroke && !dashed ? strokeW / 2 : 0
-  const { x, y, w, h } = shape
+  const out = stroke && !dash ? strokeW / 2 : 0
   const shadows = [out > 0 && `inset 0 0 0 ${px(strokeW)} ${stroke}`, shadow && cssShadow(shadow)]
-  const background = (!dashed || !!shape.grad) && backgroundOf(shape)
   const style = css({
     ...placedAt({ x: x - out, y: y - out, w: w + 2 * out, h: h + 2 * out }),
     ...(out > 0 && { 'box-sizing': 'border-box', padding: out }),
-    background: background && out > 0 ? `${background} content-box` : background,
+    background: backgroundOf(shape) + (out > 0 ? ' content-box' : ''),
     'border-radius': shape.t === 'ellipse' ? '50%' : cssCorners(shape, out),
     'box-shadow': shadows.filter(Boolean).join(', ') || undefined,
   })
-  return tag('div', { style }, dashed ? dashedOutline(shape) : '')
+  return tag('div', { style }, stroke && dash ? dashedOutline(shape, stroke) : '')
 }
 
 /** `more`: how far outside the shape's own edge. */
@@ -53,18 +50,14 @@ function backgroundOf(shape: Shape): string {
 }
 
 /** The dashes of a CSS border are as long as the browser likes; these are as long as PowerPoint's. */
-function dashedOutline(shape: Shape): string {
-  const { w, h, fill, strokeW = 1 } = shape
-  const paint = {
-    fill: fill && !shape.grad ? rgbaColor(fill, shape.alpha) : 'none',
-    stroke: shape.stroke && rgbaColor(shape.stroke, shape.strokeAlpha),
-    'stroke-width': strokeW,
-    'stroke-dasharray': shape.dash === 'dot' ? `${strokeW} ${strokeW}` : `${4 * strokeW} ${3 * strokeW}`,
-  }
+function dashedOutline(shape: Shape, stroke: string): string {
+  const { w, h, strokeW = 1 } = shape
+  const dashes = shape.dash === 'dot' ? `${strokeW} ${strokeW}` : `${4 * strokeW} ${3 * strokeW}`
+  const look = { fill: 'none', stroke, 'stroke-width': strokeW, 'stroke-dasharray': dashes }
   const outline =
     shape.t === 'ellipse'
-      ? tag('ellipse', { cx: w / 2, cy: h / 2, rx: w / 2, ry: h / 2, ...paint })
-      : tag('rect', { width: w, height: h, rx: Math.min(shape.radius ?? 0, w / 2, h / 2), ...paint })
+      ? tag('ellipse', { cx: w / 2, cy: h / 2, rx: w / 2, ry: h / 2, ...look })
+      : tag('rect', { width: w, height: h, rx: Math.min(shape.radius ?? 0, w / 2, h / 2), ...look })
   return tag('svg', { width: w, height: h, style: 'display:block;overflow:visible' }, outline)
 }
 
