@@ -15,12 +15,8 @@ export const layoutEquation: Layout<'equation'> = (slide, context) => {
   const panel = { ...room, h: formula.h + 44 }
   const caption = captionBlock(slide.caption, room.w, context)
   const y = bottomOf(panel) + 24
-  const [symbols, fits] = fill(
-    title,
-    bottomOf(room) - caption.h - y,
-    size => symbolList(slide.where ?? [], { ...room, y }, size, context),
-    context,
-  )
+  const measure = (size: number) => symbolList(slide.where ?? [], { ...room, y }, size, context)
+  const [symbols, fits] = fill(title, bottomOf(room) - caption.h - y, measure, context)
   if (!fits || formula.w > room.w)
     context.warn('the equation and its symbols do not fit — fewer symbols, or split the slide')
   const els = layers(

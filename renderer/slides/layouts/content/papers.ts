@@ -14,16 +14,8 @@ const beside = 22
 export const layoutPapers: Layout<'papers'> = (slide, context) => {
   const { theme } = context
   const [title, room, caption] = overCaption(slide, 24, 10, context)
-  const heightOf = (rows: { h: number; gap: number }[]) => sum(rows.map(({ h, gap }) => h + gap))
-  const [{ rows, needed }, fits] = fill(
-    title,
-    room.h,
-    size => {
-      const rows = measurePapers(slide.items, room.w, size, context)
-      return { rows, texts: rows.map(({ words }) => words), needed: heightOf(rows) }
-    },
-    context,
-  )
+  const measure = (size: number) => measurePapers(slide.items, room.w, size, context)
+  const [{ rows, needed }, fits] = fill(title, room.h, measure, context)
   if (!fits) context.warn('too many papers for one slide — keep the most important, or split it')
 
   const topOf = (i: number) => topIn(room, needed, 0.3) + heightOf(rows.slice(0, i))
@@ -43,11 +35,13 @@ export const layoutPapers: Layout<'papers'> = (slide, context) => {
   return { els: layers(title, list, caption.at(room.x, Math.min(bottomOf(room) + 10, topOf(rows.length) + 4))) }
 }
 
+const heightOf = (rows: { h: number; gap: number }[]) => sum(rows.map(({ h, gap }) => h + gap))
+
 function measurePapers(papers: Paper[], w: number, size: number, { m, theme }: LayoutContext) {
   const venueOf = ({ venue, year }: Paper) => plain(given(venue, year).join(' '), 'c')
   const small = { size: size - 2, line: Math.round((size - 2) * 1.5) - 3, bold: true }
   const pillW = limited(m.width(papers.flatMap(venueOf), small) + 22, 70, 190)
-  return papers.map(paper => {
+  const rows = papers.map(paper => {
     const venue = m.text(venueOf(paper), pillW - 12, small)
     const words = m.text(
       apart(paperParas(paper, theme.accent), Math.round(size * 0.2)),
@@ -56,6 +50,7 @@ function measurePapers(papers: Paper[], w: number, size: number, { m, theme }: L
     )
     return { venue, words, h: Math.max(words.h, venue.h), gap: size < 12 ? 12 : 22 }
   })
+  return { rows, texts: rows.map(({ words }) => words), needed: heightOf(rows) }
 }
 
 function paperParas({ title, authors, note }: Paper, accent: string): TextPara[] {
