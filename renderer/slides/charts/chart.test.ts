@@ -257,7 +257,13 @@ test('a ranking goes by magnitude, and long names have two lines before they are
     '−7.4 °C',
     '−7.4%',
   ])
-  expect([sold('t'), sold('m³'), sold('x'), sold('M')]).toEqual(['−7.4 t', '−7.4 m³', '−7.4x', '−7.4M'])
+  expect([sold('t'), sold('s'), sold('m³'), sold('x'), sold('M')]).toEqual([
+    '−7.4 t',
+    '−7.4 s',
+    '−7.4 m³',
+    '−7.4x',
+    '−7.4M',
+  ])
   expect([sold('€', 'de-DE'), sold('%', 'de-DE'), sold('%', 'tr-TR')]).toEqual(['−7,4 €', '−7,4 %', '−%7,4'])
   expect([sold('k€', 'fr-FR'), sold('k€')]).toEqual(['−7,4 k€', '−7.4k€'])
   expect(draw([[1, 2]], { type: 'hbar', axis: 'Funding' }).texts()).toEqual(['Funding', 'A', '1', 'B', '2'])
