@@ -18,7 +18,7 @@ export function describePages(pages: TemplatePage[]): string[] {
   return told.length > 0 ? [howToFill, ...told.map(lineFor)] : []
 }
 
-const howToFill = `  Its own pages, which look best for all that they fit: {layout: "design", design: the page's name, title, places}. places has what goes into each place after the title, in the order told below. In quotes stands what they say now, and none of it stays; in brackets, about how many letters fit. Fill every place, also the small ones, and take another page where you have more or fewer parts; only what stands at the foot may be "". A text takes words ("\\n" begins a new line) or a list of points, and a picture {image}. In place of a large text, a picture, a chart or a table goes {chart}, {table}, {image}, {svg}, {html}, or another layout without its title: {layout: "timeline", steps}.`
+const howToFill = `  Its own pages, which look best for all that they fit: {layout: "design", design: the page's name, title, places}. places has what goes into each place after the title, in the order told below. In quotes stands what they say now, and none of it stays; in brackets, about how many letters fit. Fill every place, also the small ones, and take another page where you have more or fewer parts; only what stands at the foot may be "". A text takes words ("\\n" begins a new line) or a list of points, and a picture {image}, as does a text that only asks for one, such as a logo. In place of a large text, a picture, a chart or a table goes {chart}, {table}, {image}, {svg}, {html}, or another layout without its title: {layout: "timeline", steps}.`
 
 const lineFor = ({ name, places }: TemplatePage) =>
   `  - ${JSON.stringify(name)}: ${places.map(told).join(' · ') || 'nothing but its picture'}`
