@@ -84,6 +84,6 @@ function slideReviewPrompt({ id, deck, warnings, left }: MadeDeck, withReference
   return [
     '[Tavrin: check every slide as a demanding designer would before the talk. Assume that each has something wrong until you have looked for it.',
     ...checks.filter(Boolean).map((check, i) => `${i + 1}. ${check}`),
-    `Note what is wrong on each slide, fix all of it in one make_slides call (from: "${id}", edits), look again, and go on until nothing is wrong (what can't be put right, tell the user). Never tell the user that the slides are clear or match the reference without having checked that they do.]`,
+    `Note what is wrong on each slide, fix all of it in one make_slides call (from: "${id}", edits), leave the slides that are fine as they are, look again, and go on until nothing is wrong (what can't be put right, tell the user). Never tell the user that the slides are clear or match the reference without having checked that they do.]`,
   ].join('\n')
 }

@@ -1,4 +1,4 @@
-import { ellipsize } from '../../../../shared/basics/values'
+import { ellipsize, oneLine } from '../../../../shared/basics/values'
 import type { SlideElement } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 
@@ -17,7 +17,7 @@ const kindNames: Partial<Record<SlideElement['t'], string>> = {
 export function quoted(element: SlideElement): string {
   if (element.t !== 'text') return kindNames[element.t] ?? element.t
   const words = element.paras.map(({ runs }) => runsText(runs)).join(' ')
-  return `"${ellipsize(words.trim(), 24)}"`
+  return `"${ellipsize(oneLine(words), 24)}"`
 }
 
 /** A template text in which every number is rounded to whole points. */
