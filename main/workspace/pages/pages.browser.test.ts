@@ -635,6 +635,7 @@ test.each<[string, Shown]>([
 test.each([
   { html: '<p>Seen</p><p style="color: #ccc; font-size: 7px">Secret', isSeen: true },
   { html: '<h1>Seen <span style="background: black">Secret</span></h1>' },
+  { html: '<p>Seen <span style="background: black; color: #111">Secret</span>' },
   {
     html: '<h1>Seen</h1><div style="position: relative">Secret<svg style="position: absolute; left: 0"><rect width="99" height="99" />',
   },
@@ -643,6 +644,18 @@ test.each([
   await space.run('write_file', { path: 'a.pdf', content: html })
   expect((await textOfPdf(space.path('a.pdf'))).includes('Secret')).toBe(isSeen)
   expect(await coloursIn(await space.run('read_file', { path: 'a.pdf', look: true }))).toHaveLength(1)
+})
+
+test('a photo that is cut on one page of a PDF is whole on the next', async () => {
+  const photo = plain('red', 300, 300).extend({ right: 300, background: 'blue' })
+  const space = spaceWith({ 'photo.jpg': await photo.jpeg().toBuffer() })
+  const half = '<img src="photo.jpg" style="width: 300px; height: 300px; object-fit: cover; object-position: left">'
+  await space.run('write_file', {
+    path: 'a.pdf',
+    content: `${half}<img src="photo.jpg" style="display: block; break-before: page">`,
+  })
+  const [cut, whole] = await coloursIn(await space.run('read_file', { path: 'a.pdf', look: true }))
+  expect([cut?.blue, whole?.blue]).toEqual([0, whole?.red])
 })
 
 test('two forms with fonts of their own become one PDF', async () => {

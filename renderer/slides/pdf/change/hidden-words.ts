@@ -1,7 +1,8 @@
 import type { PageViewport, PDFPageProxy } from 'pdfjs-dist'
 import type { TextItem } from 'pdfjs-dist/types/src/display/api'
-import { encoded, newCanvas } from '../../pictures/canvas'
+import { encoded } from '../../pictures/canvas'
 import { readPdf } from '../read-pdf'
+import { drawPart } from '../render'
 import { product } from '../search/boxes'
 
 /** Pixels to a point: enough to tell that there are letters. */
@@ -10,8 +11,8 @@ const sharpness = 1.5
 const forPrint = 200 / 72
 /** Browsers draw nothing on canvases that are longer than twice this. */
 const mostPixels = 8000
-/** Of 255. Letters differ by more from what is behind them. */
-const leastChange = 8
+/** Of 255. Letters differ by more from what is behind them. Small dark ones are not read on black. */
+const leastChange = (ground: number, high: number) => (ground < 64 && high < 60 ? 32 : 8)
 /** Of a letter's height: a gap between words of a line is smaller. */
 const widestGap = 1.5
 /** Of a letter's height. Each letter has something there. */
@@ -19,7 +20,7 @@ const middle = 0.65
 
 /** A print in which sheets with words that nobody sees are pictures: such words could still be copied. */
 export async function withoutHiddenWords(print: Uint8Array): Promise<Uint8Array> {
-  const drawn = await readPdf(print.slice())
+  const drawn = await readPdf(print)
   const pictures = new Map<number, Uint8Array>()
   try {
     for (let number = 1; number <= drawn.numPages; number++) {
@@ -44,7 +45,7 @@ export async function withoutHiddenWords(print: Uint8Array): Promise<Uint8Array>
   return made.save()
 }
 
-export async function hidesWords(page: PDFPageProxy): Promise<boolean> {
+async function hidesWords(page: PDFPageProxy): Promise<boolean> {
   const { items } = await page.getTextContent()
   const words = items.filter((item): item is TextItem => 'str' in item && /[\p{L}\p{N}]/u.test(item.str))
   if (words.length === 0) return false
@@ -54,11 +55,9 @@ export async function hidesWords(page: PDFPageProxy): Promise<boolean> {
 }
 
 async function draw(page: PDFPageProxy, sharpest: number) {
-  const { width, height } = page.getViewport({ scale: 1 })
-  const viewport = page.getViewport({ scale: Math.min(sharpest, mostPixels / Math.max(width, height)) })
-  const pen = newCanvas({ w: viewport.width, h: viewport.height }, '#FFFFFF')
-  await page.render({ canvas: pen.canvas, viewport }).promise
-  return { pen, viewport }
+  const { width: w, height: h } = page.getViewport({ scale: 1 })
+  const scale = Math.min(sharpest, mostPixels / Math.max(w, h))
+  return { pen: await drawPart(page, scale, { x: 0, y: 0, w, h }), viewport: page.getViewport({ scale }) }
 }
 
 /** Where a part of it stands, there is but one colour. */
@@ -76,7 +75,7 @@ function isHidden({ transform, width }: TextItem, viewport: PageViewport, pixels
   for (let right = 1; right < length; right++) {
     const before = colourAt(right - 1, 0)
     const isSame = (colour: ArrayLike<number>) =>
-      colour.length === 3 && before.every((value, i) => Math.abs(value - (colour[i] ?? 0)) < leastChange)
+      colour.length === 3 && before.every((value, i) => Math.abs(value - (colour[i] ?? 0)) < leastChange(value, high))
     empty = heights.every(up => isSame(colourAt(right, up))) ? empty + 1 : 0
     if (empty >= Math.min(length - 1, widestGap * high)) return true
   }

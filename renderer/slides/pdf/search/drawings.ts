@@ -26,6 +26,12 @@ export interface PageContent extends PageText {
   isScan: boolean
 }
 
+/** What can be hidden, and how its points come to their places. */
+interface Layer {
+  id: string
+  matrix: Matrix
+}
+
 interface State {
   matrix: Matrix
   clip: Area
@@ -46,16 +52,17 @@ export async function contentOf(page: PDFPageProxy): Promise<PageContent> {
   return { ...text, ...(await pageDrawings(page, text)) }
 }
 
-async function pageDrawings(
+export async function pageDrawings(
   page: PDFPageProxy,
-  { rotation, lines }: PageText,
-): Promise<Pick<PageContent, 'drawings' | 'isScan'>> {
+  { rotation, lines }: Pick<PageText, 'lines'> & { rotation?: number },
+): Promise<Pick<PageContent, 'drawings' | 'isScan'> & { layers: Layer[] }> {
   const [{ fnArray, argsArray }, { OPS }] = await Promise.all([page.getOperatorList(), import('pdfjs-dist')])
   const viewport = page.getViewport({ scale: 1, rotation })
   const whole: Area = { x0: 0, y0: 0, x1: viewport.width, y1: viewport.height }
   const isMostOfPage = (box: Area) => areaOf(common(box, whole)) > 0.7 * areaOf(whole)
 
   const drawings: Drawing[] = []
+  const layers: Layer[] = []
   const stack: State[] = []
   let state: State = { matrix: viewport.transform, clip: whole, frame: null, isWhite: false, lineWidth: 1 }
   let [isCutting, hasPicture, hasUnseenText] = [false, false, false]
@@ -77,14 +84,11 @@ async function pageDrawings(
     const seen = common(state.clip, box)
     if (seen.x1 >= seen.x0 && seen.y1 >= seen.y0) drawings.push({ ...seen, frame: state.frame })
   }
-  function drawPictures(matrices: readonly Matrix[]): void {
-    for (const matrix of matrices) {
-      const box = boxOf(square, product(state.matrix, matrix))
-      draw(box)
-      hasPicture ||= isMostOfPage(box)
-    }
+  function drawPicture(): void {
+    const box = boxOf(square, state.matrix)
+    draw(box)
+    hasPicture ||= isMostOfPage(box)
   }
-  const drawPicture = () => drawPictures([[1, 0, 0, 1, 0, 0]])
   const cutNext = () => {
     isCutting = true
   }
@@ -98,6 +102,9 @@ async function pageDrawings(
     [OPS.setFillRGBColor]: ([color]: [string]) => set({ isWhite: /^#(?:f[d-f]){3}$/.test(color) }),
     [OPS.setTextRenderingMode]: ([mode]: [number]) => {
       hasUnseenText ||= mode === unseenText
+    },
+    [OPS.beginMarkedContentProps]: ([, content]: [string, { id?: string } | null]) => {
+      if (content?.id) layers.push({ id: content.id, matrix: state.matrix })
     },
     [OPS.clip]: cutNext,
     [OPS.eoClip]: cutNext,
@@ -135,21 +142,10 @@ async function pageDrawings(
     [OPS.paintInlineImageXObject]: drawPicture,
     [OPS.paintImageMaskXObject]: drawPicture,
     [OPS.paintSolidColorImageMask]: drawPicture,
-    [OPS.paintImageMaskXObjectGroup]: ([images]: [{ transform: Matrix }[]]) =>
-      drawPictures(images.map(image => image.transform)),
-    [OPS.paintInlineImageXObjectGroup]: ([, places]: [unknown, { transform: Matrix }[]]) =>
-      drawPictures(places.map(place => place.transform)),
-    [OPS.paintImageXObjectRepeat]: ([, w, h, places]: [unknown, number, number, ArrayLike<number>]) =>
-      drawPictures(pointsOf(places).map(([x, y]) => [w, 0, 0, h, x, y])),
-    [OPS.paintImageMaskXObjectRepeat]: ([, a, b, c, d, places]: [unknown, number, number, number, number, Bounds]) =>
-      drawPictures(pointsOf(places).map(([x, y]) => [a, b, c, d, x, y])),
   }
   for (const [i, step] of fnArray.entries()) steps[step]?.(argsArray[i] as never)
-  return { drawings, isScan: lines.length === 0 ? drawings.length > 0 : hasPicture && hasUnseenText }
+  return { drawings, layers, isScan: lines.length === 0 ? drawings.length > 0 : hasPicture && hasUnseenText }
 }
-
-const pointsOf = (numbers: ArrayLike<number>) =>
-  Array.from({ length: numbers.length / 2 }, (_, i) => [numbers[2 * i] ?? 0, numbers[2 * i + 1] ?? 0] as const)
 
 /** A thick line may be a whole bar, and one without length a dot. */
 function stroked({ x0, y0, x1, y1 }: Area, { lineWidth, matrix }: State): Area {

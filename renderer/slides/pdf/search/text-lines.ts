@@ -146,16 +146,12 @@ function continues(line: PdfTextLine, piece: PdfTextLine): boolean {
 
 function append(line: PdfTextLine, piece: PdfTextLine): void {
   const apart = piece.x0 - line.x1 > 0.18 * piece.size && !/\s$/.test(line.text)
-  if (isWideGap(line, piece)) line.wideGaps++
+  if (piece.x0 - line.x1 >= 1.05 * Math.max(line.size, piece.size)) line.wideGaps++
   line.size = Math.max(line.size, piece.size)
   line.text += apart ? ` ${piece.text}` : piece.text
   line.x1 = Math.max(line.x1, piece.x1)
   line.y0 = Math.min(line.y0, piece.y0)
   line.y1 = Math.max(line.y1, piece.y1)
-}
-
-function isWideGap(left: PdfTextLine, right: PdfTextLine): boolean {
-  return right.x0 - left.x1 >= 1.05 * Math.max(left.size, right.size)
 }
 
 /** A Chinese character takes the room of two letters. */
