@@ -29,11 +29,7 @@ export const layoutMetrics: Layout<'metrics'> = ({ metrics, ...slide }, context)
         const texts = figures.flatMap(({ label, note }) => [label, note])
         return { texts, figures, labelTop, noteTop, pad, needed: isBroken ? Math.max(needed, most + 1) : needed }
       }
-      return shrink(
-        { from: Math.round(2.5 * size), to: 1.5 * size, step: 2 },
-        measure,
-        ({ needed }) => needed <= most,
-      )[0]
+      return shrink({ from: Math.round(2.5 * size), to: 2 * size, step: 2 }, measure, ({ needed }) => needed <= most)[0]
     },
     context,
   )
