@@ -156,8 +156,6 @@ export interface TextPara {
   before?: number
   /** The click on which it appears, when its element has none. */
   step?: number
-  /** The paragraph's whole shape, where a template's own words have one that is told apart from the others. */
-  inherited?: Omit<ParagraphShape, 'rtl'>
 }
 
 /** A paragraph with all that it leaves unsaid filled in. Measuring, drawing and writing all go by it. */
@@ -198,8 +196,6 @@ export interface TextRun {
   color?: string
   mono?: boolean
   face?: FontTriple
-  /** Extra space between its letters. */
-  letter?: number
   /** Of a sub- or superscript: before it is made smaller. */
   size?: number
   /** The slide's number, which changes when the slide is moved. */

@@ -65,10 +65,6 @@ export function runsLeftwards(text: string): boolean {
 }
 
 export function paragraphShape(para: TextPara, text: { size: number; line: number }, theme: DeckTheme): ParagraphShape {
-  if (para.inherited) {
-    const rtl = runsLeftwards(runsText(para.runs))
-    return { ...para.inherited, rtl, align: rtl && para.inherited.align === 'l' ? 'r' : para.inherited.align }
-  }
   const sub = para.level === 1
   const smaller = (length: number) => (sub ? Math.round(length * 0.86 * 2) / 2 : length)
   const numbered = para.number !== undefined

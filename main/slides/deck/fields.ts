@@ -1,7 +1,7 @@
 // Models write loosely: a number where a text belongs, lines where a list belongs, a field under another name. These
 // readers take whatever came and never throw.
 
-import { asText, isRecord } from '../../../shared/basics/values'
+import { asText, firstCharacters, isRecord } from '../../../shared/basics/values'
 import type { Align, BulletItem, Dash, VerticalAlign } from '../../../shared/slides/deck'
 import { hasChinese } from '../../../shared/slides/fonts'
 import { stressedByLine } from '../../../shared/slides/paragraphs'
@@ -29,9 +29,7 @@ const mostPoints = 24
 /** Words come as a list of lines as often as in one text. */
 export function textField(value: unknown, limit = 2000): string {
   const whole = Array.isArray(value) ? textList(value, mostPoints).join('\n') : asText(value)
-  // The cut may go through a character of two halves.
-  const text = whole.slice(0, limit).replace(/[\ud800-\udbff]$/, '')
-  return stressedByLine(text.trim())
+  return stressedByLine(firstCharacters(whole, limit).trim())
 }
 
 /** Not the stars of a stressed word, a minus sign or the start of "3.5". */

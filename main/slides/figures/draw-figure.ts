@@ -18,7 +18,7 @@ import { Place } from '../deck/place'
 import { deckFileName, guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { drawFigure } from '../window/pictures'
 
-const { text, integer } = toolArgument
+const { text, integer, choice } = toolArgument
 
 const backgrounds = ['white', 'transparent', 'theme'] as const
 
@@ -35,12 +35,8 @@ export const drawFigureToolDef = functionTool(
     html: text('HTML with inline CSS (no scripts), laid out in a box of width × height px.'),
     width: integer("Px (default: the SVG's own size, else 1600)."),
     height: integer("Px (default: the SVG's own size, else 900)."),
-    background: {
-      type: 'string',
-      enum: backgrounds,
-      description: 'Default white (transparent for putting over something else).',
-    },
-    theme: { type: 'string', enum: themeNames, description: 'Colours for a Mermaid diagram (default clarity).' },
+    background: choice(backgrounds, 'Default white (transparent for putting over something else).'),
+    theme: choice(themeNames, 'Colours for a Mermaid diagram (default clarity).'),
     name: text('A short file name.'),
     from: text(
       'To change a figure drawn before: its id. With edits, it is drawn anew; without edits or code, you see it and its code.',

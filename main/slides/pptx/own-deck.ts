@@ -6,7 +6,7 @@ import { attributeOf } from '../../../shared/office/xml'
 import { languagesIn } from '../../../shared/slides/language'
 import { pickDeckTheme } from '../../../shared/slides/themes'
 import { type Link, type OfficePackage, relationship } from '../../shell/disk/office-package'
-import { notesMasterOf, writeNotesSlide } from './package/notes'
+import { notesMasterOf, putNotesSlide } from './package/notes'
 import { openPart, partOfKind } from './template/presentation'
 
 export { asInherited, pageSizeOf } from './template/presentation'
@@ -56,14 +56,10 @@ export async function addNotes(file: OfficePackage, slide: string, notes: string
   const links = await file.linksOf(slide)
   const own = partOfKind(links, 'notesSlide')
   const part = own ?? freePart(file, 'ppt/notesSlides/notesSlide.xml')
-  file.putXml(part, writeNotesSlide(notes, languagesIn([{ els: [], notes }])), 'presentationml.notesSlide+xml')
-  if (own) return
   const { part: main } = await openMain(file)
-  file.setRelationships(part, [
-    relationship('rId1', 'notesMaster', part, await notesMasterOf(file, main, pickDeckTheme({}))),
-    relationship('rId2', 'slide', part, slide),
-  ])
-  file.setRelationships(slide, [...links, relationship(freeId(links), 'notesSlide', slide, part)])
+  const master = await notesMasterOf(file, main, pickDeckTheme({}))
+  putNotesSlide(file, part, { notes, slide, master }, languagesIn([{ els: [], notes }]))
+  if (!own) file.setRelationships(slide, [...links, relationship(freeId(links), 'notesSlide', slide, part)])
 }
 
 const openMain = async (file: OfficePackage) =>

@@ -1,4 +1,5 @@
 import type { Picture } from '../../../desktop'
+import { isTurned } from '../../../shared/media/jpeg-exif'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
 import type { ChangedSlide, Drawing, PdfFile, PdfPart, ShownPdf, TextEdit } from '../../../shared/slides/jobs'
 import type { TemplateParts } from '../../../shared/slides/template'
@@ -18,16 +19,8 @@ export async function convertPicture(window: SlidesWindow, bytes: Uint8Array, mi
   const ext = format === 'png' ? 'png' : 'jpeg'
   const bounded = await within(picture, mostPixels)
   // The previews heed which side is up; presentation programs may not.
-  if (bounded === picture && !sideUp(bytes)) return { data: bytes, ext }
+  if (bounded === picture && !isTurned(bytes)) return { data: bytes, ext }
   return { data: await (ext === 'png' ? bounded.png() : bounded.jpeg(90)), ext }
-}
-
-/** Cameras only note which side is up, in either byte order. None where that is the first, as usual. */
-function sideUp(picture: Uint8Array): number | undefined {
-  const start = Buffer.from(picture.subarray(0, 65_536)).toString('latin1')
-  const [, most, least] =
-    /\x01\x12\0\x03\0\0\0\x01\0([\x02-\x08])|\x12\x01\x03\0\x01\0\0\0([\x02-\x08])\0/.exec(start) ?? []
-  return (most ?? least)?.charCodeAt(0)
 }
 
 /** A JPEG for a model to look at. */

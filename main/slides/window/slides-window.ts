@@ -31,7 +31,7 @@ export class SlidesWindow {
       table: slidesPage,
       name: 'the slides window',
       look: { size: sizeOf(usualPage), scale: pageScale, transparent: true },
-      idleMs: Number(process.env.TAVRIN_SLIDES_IDLE_MS) || 60_000,
+      idleMs: 60_000,
     })
     answerHelperPage(program.platform.channels, slidesPage, this.jobs.handlers)
   }

@@ -70,7 +70,6 @@ function runStyle(run: TextRun, theme: DeckTheme): string {
     'text-decoration': [run.underline && 'underline', run.strike && 'line-through'].filter(Boolean).join(' ') || false,
     color: run.color,
     'font-family': run.mono ? theme.mono.css : run.face?.css,
-    'letter-spacing': run.letter,
     'font-size': run.size ? run.size * (run.script ? 0.7 : 1) : run.script && '70%',
     'vertical-align': run.script && (run.script === 'sup' ? 'super' : 'sub'),
     // Small letters stand on the same line as the others.

@@ -58,7 +58,13 @@ function writeNotesMaster(): string {
   )
 }
 
-export function writeNotesSlide(notes: string, languages: DeckLanguages): string {
+/** `slide` and `master`: the parts to which they belong. */
+export function putNotesSlide(
+  file: OfficePackage,
+  part: string,
+  { notes, slide, master }: { notes: string; slide: string; master: string },
+  languages: DeckLanguages,
+): void {
   const lines = linesOf(notes).map(
     line =>
       (runsLeftwards(line) ? '<a:pPr algn="r" rtl="1"/>' : '') +
@@ -68,7 +74,11 @@ export function writeNotesSlide(notes: string, languages: DeckLanguages): string
     placeholder('picture', { noRot: 1, noChangeAspect: 1 }, '<p:spPr/>'),
     placeholder('words', {}, '<p:spPr/>', textBody(lines)),
   )
-  return presentationRoot('p:notes', {}, wrap('p:cSld', shapes), masterColors)
+  const xml = presentationRoot('p:notes', {}, wrap('p:cSld', shapes), masterColors)
+  file.putXml(part, xml, 'presentationml.notesSlide+xml', [
+    relationship('rId1', 'notesMaster', part, master),
+    relationship('rId2', 'slide', part, slide),
+  ])
 }
 
 const placeholders = {

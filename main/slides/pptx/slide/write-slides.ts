@@ -6,7 +6,7 @@ import { languagesIn } from '../../../../shared/slides/language'
 import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
 import type { DeckWriteInput } from '../deck-write-input'
 import { masterColors, shapeTree } from '../package/masters'
-import { notesOf, writeNotesSlide } from '../package/notes'
+import { notesOf, putNotesSlide } from '../package/notes'
 import type { SlideWriteContext } from './context'
 import { subjectOf } from './descriptions'
 import { writeShape } from './shapes'
@@ -79,10 +79,7 @@ function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, 
   const notes = notesOf(slide)
   if (notes) {
     const notesPart = `ppt/notesSlides/notesSlide${n}.xml`
-    file.putXml(notesPart, writeNotesSlide(notes, deck.languages), 'presentationml.notesSlide+xml', [
-      relationship('rId1', 'notesMaster', notesPart, options.notesMaster),
-      relationship('rId2', 'slide', notesPart, part),
-    ])
+    putNotesSlide(file, notesPart, { notes, slide: part, master: options.notesMaster }, deck.languages)
     relate('notesSlide', notesPart)
   }
   const look = options.look(slide, relate, deck.mediaPart)

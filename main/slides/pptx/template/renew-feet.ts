@@ -1,3 +1,4 @@
+import { commonest } from '../../../../shared/basics/commonest'
 import { elementPattern, escapeXml } from '../../../../shared/office/write-xml'
 import type { LaidSlide } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
@@ -25,8 +26,7 @@ export async function renewFeet(file: OfficePackage, { slides, fixedWords }: Dec
 function mostUsed(place: 'Footer' | 'Date', slides: LaidSlide[]): string {
   const texts = slides.flatMap(({ els }) => els.filter(one => one.t === 'text'))
   const said = texts.flatMap(({ name, paras }) => (name === place ? paras.map(({ runs }) => runsText(runs)) : []))
-  const timesOf = (words: string) => said.filter(other => other === words).length
-  return escapeXml(said.toSorted((a, b) => timesOf(b) - timesOf(a))[0] ?? '')
+  return escapeXml(commonest(said)[0] ?? '')
 }
 
 const wordsOfRun = /(?<=<a:t>)[^<]+(?=<\/a:t>)/g
