@@ -163,101 +163,76 @@ class Drawing {
   }
 
   play([type, values, bytes]: Call): void {
-    const { state, tools } = this
-    const [a = 0, b = 0, c = 0, d = 0, e = 0] = values
-    const side = (['windowSize', 'windowAt', 'viewSize', 'viewAt'] as const).find(name => calls[name] === type)
-    if (side) state[side] = [a, b]
-    switch (type) {
-      case calls.fillRule:
-        state.rule = values.at(-1) === 1 ? 'evenodd' : 'nonzero'
-        break
-      case calls.textAlign:
-        state.align = a
-        break
-      case calls.textColor:
-        state.ink = colorOf(a)
-        break
-      case calls.moveTo:
-        this.at = [a, b]
-        if (this.isInPath) this.path += `M${a} ${b}`
-        break
-      case calls.save:
-        this.saved.push({ ...state })
-        break
-      case calls.restore:
-        this.state = this.saved.splice(a < 0 ? a : a - 1)[0] ?? state
-        break
-      case calls.setWorld:
-        state.world = matrixIn(values)
-        break
-      case calls.changeWorld: {
-        const [given, mode] = [matrixIn(values), values[6] ?? 0]
-        state.world = [unmoved, times(given, state.world), times(state.world, given), given][mode - 1] ?? state.world
-        break
-      }
-      case calls.select:
-        Object.assign(state, a < 0 ? stock[a & 0xffff] : tools[a])
-        break
-      case calls.makePen:
-        tools[a] = { stroke: penOf(b, c, e) }
-        break
-      case calls.makeWidePen:
-        tools[a] = { stroke: penOf(values[5], values[6], values[8]) }
-        break
-      case calls.makeBrush:
-        tools[a] = { fill: b === 1 ? 'none' : colorOf(c) }
-        break
-      case calls.makeFont: {
-        const face = escapeXml(bytes.toString('utf16le', 40, 104).replace(/\0.*$/s, ''))
-        const weight = (values[5] ?? 0) >= 600 ? 'bold' : 'normal'
-        tools[a] = { font: `font-size="${Math.abs(b)}" font-family="${face}" font-weight="${weight}"` }
-        break
-      }
-      case calls.ellipse: {
-        const arc = `A${(c - a) / 2} ${(d - b) / 2} 0 0 0 `
-        this.draw(`M${a} ${(b + d) / 2}${arc}${c} ${(b + d) / 2}${arc}${a} ${(b + d) / 2}Z`, true)
-        break
-      }
-      case calls.rectangle:
-      case calls.roundedRectangle:
-        this.draw(`M${a} ${b}H${c}V${d}H${a}Z`, true)
-        break
-      case calls.lineTo:
-        this.follow('L', [a, b])
-        break
-      case calls.beginPath:
-      case calls.endPath:
-        this.isInPath = type === calls.beginPath
-        break
-      case calls.closeLine:
-        this.path += 'Z'
-        break
-      case calls.fillPath:
-      case calls.fillAndStrokePath:
-      case calls.strokePath:
-        this.paint(type !== calls.strokePath, type !== calls.fillPath)
-        break
-      case calls.drawPicture: {
-        const [info = 0, infoSize = 0, bits = 0, bitsSize = 0] = values.slice(10)
-        const parts = [bytes.subarray(info, info + infoSize), bytes.subarray(bits, bits + bitsSize)]
-        this.picture([e, values[5] ?? 0, values[16] ?? 0, values[17] ?? 0], Buffer.concat(parts))
-        break
-      }
-      case bitmap:
-        this.picture([a, b, c, d], bytes)
-        break
-      case calls.drawText: {
-        const [x = 0, y = 0, letters = 0, at = 0] = values.slice(7)
-        const words = escapeXml(bytes.toString('utf16le', at, at + 2 * letters).trim())
-        const anchor = { 2: 'end', 6: 'middle' }[state.align & 6] ?? 'start'
-        const line = (state.align & 24) === 24 ? 'auto' : 'text-before-edge'
-        const look = `${state.font} fill="${state.ink}" text-anchor="${anchor}" dominant-baseline="${line}"`
-        if (words) this.shapes.push(`<text ${this.place()} x="${x}" y="${y}" ${look}>${words}</text>`)
-        break
-      }
-      default:
-        this.drawLines(type, values)
-    }
+    const act = this.acts[type]
+    if (act) act(values, bytes)
+    else this.drawLines(type, values)
+  }
+
+  /** What each call does, by its number. */
+  private readonly acts: Record<number, (values: Int32Array, bytes: Buffer) => unknown> = {
+    [calls.windowSize]: ([w = 0, h = 0]) => (this.state.windowSize = [w, h]),
+    [calls.windowAt]: ([x = 0, y = 0]) => (this.state.windowAt = [x, y]),
+    [calls.viewSize]: ([w = 0, h = 0]) => (this.state.viewSize = [w, h]),
+    [calls.viewAt]: ([x = 0, y = 0]) => (this.state.viewAt = [x, y]),
+    [calls.fillRule]: values => (this.state.rule = values.at(-1) === 1 ? 'evenodd' : 'nonzero'),
+    [calls.textAlign]: ([align = 0]) => (this.state.align = align),
+    [calls.textColor]: ([color]) => (this.state.ink = colorOf(color)),
+    [calls.moveTo]: ([x = 0, y = 0]) => {
+      this.at = [x, y]
+      if (this.isInPath) this.path += `M${x} ${y}`
+    },
+    [calls.save]: () => this.saved.push({ ...this.state }),
+    [calls.restore]: ([a = 0]) => (this.state = this.saved.splice(a < 0 ? a : a - 1)[0] ?? this.state),
+    [calls.setWorld]: values => (this.state.world = matrixIn(values)),
+    [calls.changeWorld]: values => {
+      const [given, { world }] = [matrixIn(values), this.state]
+      const ways = [unmoved, times(given, world), times(world, given), given]
+      this.state.world = ways[(values[6] ?? 0) - 1] ?? world
+    },
+    [calls.select]: ([a = 0]) => Object.assign(this.state, a < 0 ? stock[a & 0xffff] : this.tools[a]),
+    [calls.makePen]: ([a = 0, style, width, , color]) => (this.tools[a] = { stroke: penOf(style, width, color) }),
+    [calls.makeWidePen]: values => (this.tools[values[0] ?? 0] = { stroke: penOf(values[5], values[6], values[8]) }),
+    [calls.makeBrush]: ([a = 0, style, color]) => (this.tools[a] = { fill: style === 1 ? 'none' : colorOf(color) }),
+    [calls.makeFont]: ([a = 0, height = 0, , , , weight = 0], bytes) => {
+      const face = escapeXml(bytes.toString('utf16le', 40, 104).replace(/\0.*$/s, ''))
+      const look = `font-family="${face}" font-weight="${weight >= 600 ? 'bold' : 'normal'}"`
+      this.tools[a] = { font: `font-size="${Math.abs(height)}" ${look}` }
+    },
+    [calls.ellipse]: ([a = 0, b = 0, c = 0, d = 0]) => {
+      const arc = `A${(c - a) / 2} ${(d - b) / 2} 0 0 0 `
+      this.draw(`M${a} ${(b + d) / 2}${arc}${c} ${(b + d) / 2}${arc}${a} ${(b + d) / 2}Z`, true)
+    },
+    [calls.rectangle]: values => this.drawBox(values),
+    [calls.roundedRectangle]: values => this.drawBox(values),
+    [calls.lineTo]: ([x = 0, y = 0]) => this.follow('L', [x, y]),
+    [calls.beginPath]: () => (this.isInPath = true),
+    [calls.endPath]: () => (this.isInPath = false),
+    [calls.closeLine]: () => (this.path += 'Z'),
+    [calls.fillPath]: () => this.paint(true, false),
+    [calls.fillAndStrokePath]: () => this.paint(true, true),
+    [calls.strokePath]: () => this.paint(false, true),
+    [calls.drawPicture]: (values, bytes) => {
+      const [info = 0, infoSize = 0, bits = 0, bitsSize = 0] = values.slice(10)
+      const parts = [bytes.subarray(info, info + infoSize), bytes.subarray(bits, bits + bitsSize)]
+      this.picture(
+        [4, 5, 16, 17].map(i => values[i] ?? 0),
+        Buffer.concat(parts),
+      )
+    },
+    [bitmap]: (values, bytes) => this.picture([...values], bytes),
+    [calls.drawText]: (values, bytes) => {
+      const { align, font, ink } = this.state
+      const [x = 0, y = 0, letters = 0, at = 0] = values.slice(7)
+      const words = escapeXml(bytes.toString('utf16le', at, at + 2 * letters).trim())
+      const anchor = { 2: 'end', 6: 'middle' }[align & 6] ?? 'start'
+      const line = (align & 24) === 24 ? 'auto' : 'text-before-edge'
+      const look = `${font} fill="${ink}" text-anchor="${anchor}" dominant-baseline="${line}"`
+      if (words) this.shapes.push(`<text ${this.place()} x="${x}" y="${y}" ${look}>${words}</text>`)
+    },
+  }
+
+  private drawBox([left = 0, top = 0, right = 0, bottom = 0]: Int32Array): void {
+    this.draw(`M${left} ${top}H${right}V${bottom}H${left}Z`, true)
   }
 
   /** The kinds from 85 on are those from 2 on with small numbers. Those from 7 on have several lines. */
