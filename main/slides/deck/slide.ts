@@ -7,7 +7,7 @@ import {
   slideTransitions,
 } from '../../../shared/slides/deck'
 import { inUsualLayout, pageNamed } from './design'
-import { compact, type Fields, present, textField, textOf } from './fields'
+import { codeText, compact, type Fields, present, textField, textOf } from './fields'
 import { layoutReaders } from './layout-fields'
 import { has, layoutNamed, tellLacks } from './layout-needs'
 import { parseColor } from './paint'
@@ -104,10 +104,12 @@ function backgroundOf(written: Fields, layout: SlideLayout, place: Place): strin
   return undefined
 }
 
+const pageTag = /<(div|section|style|p|h\d|ul|span|img|svg)\b/i
+
 /** What a slide without a known layout is, going by its fields. First match wins. */
 const tellingFields: [SlideLayout, (slide: Fields) => boolean][] = [
   ['canvas', ({ elements }) => Array.isArray(elements)],
-  ['html', slide => isPage(slide.html) && !has('image', 'svg', 'mermaid')(slide)],
+  ['html', slide => pageTag.test(codeText(slide.html)) && !has('image', 'svg', 'mermaid')(slide)],
   ['bullets', has('bullets', 'points')],
   ['figure', has('image', 'video', 'svg', 'mermaid', 'html')],
   ['table', has('rows', 'table')],
@@ -117,10 +119,6 @@ const tellingFields: [SlideLayout, (slide: Fields) => boolean][] = [
   ['cards', has('cards')],
   ['framework', has('parts')],
 ]
-
-function isPage(html: unknown): boolean {
-  return typeof html === 'string' && /<(div|section|style|p|h\d|ul|span|img|svg)\b/i.test(html)
-}
 
 function linesWithin(value: unknown): string[] {
   if (typeof value === 'string') return value.split(/[\r\n|]+/).map(line => line.trim())

@@ -2,7 +2,7 @@ import { oneOf } from '../../../shared/basics/values'
 import { textEdits, withTextEdits } from '../../../shared/edits/text-edits'
 import { rewriteHtmlMedia } from '../../../shared/media/media-in-html'
 import { textPart } from '../../../shared/models/provider-messages'
-import { type DrawingKind, themeNames } from '../../../shared/slides/deck'
+import { themeNames } from '../../../shared/slides/deck'
 import type { Drawing } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
@@ -100,7 +100,7 @@ function drawingOf(args: Fields, context: SlidesContext): Drawing {
   if (!kind) throw new Refusal(translate('没有给出要画的图'), 'give one of svg, mermaid or html.')
   const code = codeText(args[kind]).trim()
   const fault = drawingFault(kind, code)
-  if (fault) throw new Refusal(faultOnCard(kind), `${fault}.`)
+  if (fault) throw new Refusal(kind === 'svg' ? translate('不是 SVG') : translate('不能有脚本'), `${fault}.`)
   const pixels = (value: unknown) => Math.max(0, Math.round(numberOf(value))) || undefined
   return {
     kind,
@@ -119,10 +119,6 @@ function withPictures(html: string, { index, attachments }: SlidesContext): stri
   const [first] = errors
   if (first) throw new Refusal(first, `${errors.join('; ')}.`)
   return rewriteHtmlMedia(html, id => index.find(id)?.ref ?? id)
-}
-
-function faultOnCard(kind: DrawingKind): string {
-  return kind === 'svg' ? translate('不是 SVG') : translate('不能有脚本')
 }
 
 function explain(message: string): string | undefined {

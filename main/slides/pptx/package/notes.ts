@@ -5,7 +5,7 @@ import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
 import { presetGeometry } from '../slide/geometry'
-import { linesOf } from '../slide/text'
+import { kindOfBox, linesOf } from '../slide/text'
 import { masterColors, shapeTree, textLevel } from './masters'
 import { colorMap, writeTheme } from './theme'
 
@@ -82,19 +82,13 @@ export function putNotesSlide(
 }
 
 const placeholders = {
-  picture: { id: 2, name: 'Slide Image Placeholder 1', type: 'sldImg', idx: 2 },
-  words: { id: 3, name: 'Notes Placeholder 2', type: 'body', idx: 1 },
+  picture: { id: 2, name: 'Slide Image Placeholder 1', type: 'sldImg', idx: '2' },
+  words: { id: 3, name: 'Notes Placeholder 2', type: 'body', idx: '1' },
 }
 
 function placeholder(which: keyof typeof placeholders, locks: Attributes, ...inner: string[]): string {
-  const { id, name, ...ph } = placeholders[which]
-  const header = wrap(
-    'p:nvSpPr',
-    el('p:cNvPr', { id, name }),
-    wrap('p:cNvSpPr', el('a:spLocks', { noGrp: 1, ...locks })),
-    wrap('p:nvPr', el('p:ph', ph)),
-  )
-  return wrap('p:sp', header, ...inner)
+  const { id, name, ...place } = placeholders[which]
+  return wrap('p:sp', wrap('p:nvSpPr', el('p:cNvPr', { id, name }), kindOfBox(place, locks)), ...inner)
 }
 
 function textBody(paragraphs: string[]): string {

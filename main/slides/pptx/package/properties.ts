@@ -1,4 +1,4 @@
-import { kindOf, type Relationship } from '../../../../shared/office/relationships'
+import type { Relationship } from '../../../../shared/office/relationships'
 import { el, escapeXml, schemas, wrap } from '../../../../shared/office/write-xml'
 import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
 
@@ -23,7 +23,7 @@ export function putProperties(
   file.putXml(corePart, writeCoreProperties(properties), 'application/vnd.openxmlformats-package.core-properties+xml')
   file.putXml(appPart, writeAppProperties(properties), 'extended-properties+xml')
   file.setRelationships('', [
-    ...others.filter(({ type }) => !/^(core|extended)-?properties$/i.test(kindOf(type))),
+    ...others,
     relationship(coreId, coreType, '', corePart),
     relationship(appId, 'extended-properties', '', appPart),
   ])

@@ -1,5 +1,5 @@
 import { clamp } from '../../../../shared/basics/values'
-import { el, escapeXml, wrap } from '../../../../shared/office/write-xml'
+import { type Attributes, el, escapeXml, wrap } from '../../../../shared/office/write-xml'
 import type { ParagraphMark, TextElement, TextPara, TextPlace, TextRun } from '../../../../shared/slides/elements'
 import { hasKorean } from '../../../../shared/slides/fonts'
 import { languageOf } from '../../../../shared/slides/language'
@@ -53,9 +53,10 @@ export function writeTextBox(text: TextElement, context: ShapeContext): string {
   )
 }
 
-export function kindOfBox(place: TextPlace | undefined): string {
+/** `locks`: what can't be done to it, besides putting it into a group. */
+export function kindOfBox(place: TextPlace | undefined, locks: Attributes = {}): string {
   if (!place) return '<p:cNvSpPr txBox="1"/><p:nvPr/>'
-  return `<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>${wrap('p:nvPr', markOfPlace(place))}`
+  return wrap('p:cNvSpPr', el('a:spLocks', { noGrp: 1, ...locks })) + wrap('p:nvPr', markOfPlace(place))
 }
 
 export const markOfPlace = (place: TextPlace | undefined) => place && el('p:ph', { type: place.type, idx: place.idx })

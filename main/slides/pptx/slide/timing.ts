@@ -1,5 +1,5 @@
 import { type Attributes, el, type Markup, namespaces, schemas, wrap } from '../../../../shared/office/write-xml'
-import type { LaidSlide, SlideElement } from '../../../../shared/slides/elements'
+import type { SlideElement } from '../../../../shared/slides/elements'
 
 /** Something that appears on a click. */
 export interface BuildEntry {
@@ -29,9 +29,10 @@ export function writeTiming(entries: readonly BuildEntry[], videos: readonly num
   if (entries.length === 0 && videos.length === 0) return ''
   const steps = [...new Set(entries.map(({ step }) => step))].sort((one, other) => one - other)
   const clicks = steps.map(click => clickGroup(entries.filter(({ step }) => step === click)))
-  const root = timeNode(
+  const root = el(
+    'p:cTn',
     { dur: 'indefinite', restart: 'never', nodeType: 'tmRoot' },
-    children(clicks.length > 0 && mainSequence(clicks), ...videos.map(videoNode)),
+    wrap('p:childTnLst', clicks.length > 0 && mainSequence(clicks), ...videos.map(videoNode)),
   )
   let id = 0
   const numbered = root.replaceAll('<p:cTn ', () => `<p:cTn id="${++id}" `)
@@ -43,7 +44,7 @@ function mainSequence(clicks: string[]): string {
   return el(
     'p:seq',
     { concurrent: 1, nextAc: 'seek' },
-    timeNode({ dur: 'indefinite', nodeType: 'mainSeq' }, children(...clicks)),
+    el('p:cTn', { dur: 'indefinite', nodeType: 'mainSeq' }, wrap('p:childTnLst', ...clicks)),
     wrap('p:prevCondLst', on('onPrev')),
     wrap('p:nextCondLst', on('onNext')),
   )
@@ -62,15 +63,15 @@ function fadeIn({ spid, paras }: BuildEntry, first: boolean): string {
     0,
     wrap(
       'p:set',
-      wrap('p:cBhvr', timeNode({ dur: 1, fill: 'hold' }, startsAfter(0)), target, visibility),
+      wrap('p:cBhvr', el('p:cTn', { dur: 1, fill: 'hold' }, startsAfter(0)), target, visibility),
       '<p:to><p:strVal val="visible"/></p:to>',
     ),
-    el('p:animEffect', { transition: 'in', filter: 'fade' }, wrap('p:cBhvr', timeNode({ dur: 450 }), target)),
+    el('p:animEffect', { transition: 'in', filter: 'fade' }, wrap('p:cBhvr', el('p:cTn', { dur: 450 }), target)),
   )
 }
 
 function videoNode(spid: number): string {
-  const waiting = timeNode({ fill: 'hold', display: 0 }, startsAfter('indefinite'))
+  const waiting = el('p:cTn', { fill: 'hold', display: 0 }, startsAfter('indefinite'))
   return wrap('p:video', el('p:cMediaNode', { vol: 80000 }, waiting, wrap('p:tgtEl', el('p:spTgt', { spid }))))
 }
 
@@ -87,33 +88,19 @@ function buildList(entries: readonly BuildEntry[]): Markup {
 type Delay = 0 | 'indefinite'
 
 function together(attributes: Attributes, delay: Delay, ...nodes: string[]): string {
-  return wrap('p:par', timeNode({ ...attributes, fill: 'hold' }, startsAfter(delay), children(...nodes)))
+  return wrap('p:par', el('p:cTn', { ...attributes, fill: 'hold' }, startsAfter(delay), wrap('p:childTnLst', ...nodes)))
 }
 
-const timeNode = (attributes: Attributes, ...inner: Markup[]) => el('p:cTn', attributes, ...inner)
-const children = (...nodes: Markup[]) => wrap('p:childTnLst', ...nodes)
 const startsAfter = (delay: Delay) => wrap('p:stCondLst', el('p:cond', { delay }))
 
-const transitions = {
+/** How a slide comes in. */
+export const transitions = {
   fade: '<p:transition spd="med"><p:fade/></p:transition>',
   push: '<p:transition spd="med"><p:push dir="u"/></p:transition>',
   // Programs that don't know it fade.
-  morph: el(
-    'mc:AlternateContent',
-    { 'xmlns:mc': `${schemas}/markup-compatibility/2006` },
-    el(
-      'mc:Choice',
-      { 'xmlns:p159': 'http://schemas.microsoft.com/office/powerpoint/2015/09/main', Requires: 'p159' },
-      el(
-        'p:transition',
-        { 'xmlns:p14': namespaces.p14, spd: 'slow', 'p14:dur': 1000 },
-        '<p159:morph option="byObject"/>',
-      ),
-    ),
-    wrap('mc:Fallback', '<p:transition spd="slow"><p:fade/></p:transition>'),
-  ),
-}
-
-export function writeTransition(name: LaidSlide['transition']): string {
-  return name ? transitions[name] : ''
+  morph:
+    `<mc:AlternateContent xmlns:mc="${schemas}/markup-compatibility/2006">` +
+    '<mc:Choice xmlns:p159="http://schemas.microsoft.com/office/powerpoint/2015/09/main" Requires="p159">' +
+    `<p:transition xmlns:p14="${namespaces.p14}" spd="slow" p14:dur="1000"><p159:morph option="byObject"/></p:transition>` +
+    '</mc:Choice><mc:Fallback><p:transition spd="slow"><p:fade/></p:transition></mc:Fallback></mc:AlternateContent>',
 }

@@ -10,7 +10,7 @@ import { notesOf, putNotesSlide } from '../package/notes'
 import type { SlideWriteContext } from './context'
 import { subjectOf } from './descriptions'
 import { writeShape } from './shapes'
-import { writeTiming, writeTransition } from './timing'
+import { transitions, writeTiming } from './timing'
 import type { Scaled } from './units'
 
 export interface SlidesOptions extends Scaled {
@@ -88,7 +88,7 @@ function putSlide(file: OfficePackage, slide: LaidSlide, n: number, deck: Deck, 
     { showMasterSp: look?.hidesLayout && 0 },
     wrap('p:cSld', look?.bg, shapeTree(look?.shapes, ...written)),
     look?.colors || masterColors,
-    writeTransition(slide.transition),
+    slide.transition && transitions[slide.transition],
     writeTiming(context.builds, context.videos),
   )
   file.putXml(part, xml, 'presentationml.slide+xml', relationships)

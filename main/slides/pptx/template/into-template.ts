@@ -43,8 +43,7 @@ export async function writeDeckIntoTemplate(input: DeckWriteInput, template: Buf
   await putPresentation(file, presentation, slides)
 
   const kept: Relationship[] = (await file.linksOf('')).filter(({ kind }) => kind === 'officeDocument')
-  if (!kept.some(({ type }) => type.endsWith('/officeDocument')))
-    kept.push(relationship('rIdTavrin', 'officeDocument', '', presentation.part))
+  if (kept.length === 0) kept.push(relationship('rIdTavrin', 'officeDocument', '', presentation.part))
   putProperties(file, { ...input, slides: slides.length, notes }, kept, ['rIdTavrinCore', 'rIdTavrinApp'])
   // With the old slides go their pictures and videos, and the workbooks behind their charts.
   await file.dropOrphans()

@@ -17,10 +17,8 @@ export async function openPart(file: OfficePackage, part: string): Promise<OpenP
   return { part, xml: await file.text(part), links: await file.linksOf(part) }
 }
 
-/** LibreOffice leaves signs for a date and the like in masters, which no program fills in. */
-function withoutSigns(xml: string): string {
-  return xml.replace(/&lt;(?:date\/time|footer|number)&gt;/g, '')
-}
+/** Signs for a date and the like that LibreOffice leaves in masters, and which no program fills in. */
+const emptySign = /&lt;(?:date\/time|footer|number)&gt;/g
 
 /** Nobody has seen hidden shapes, and they may hold what nobody was to see. */
 function withoutHidden(xml: string): string {
@@ -80,7 +78,7 @@ const graphicFrame = elementPattern('p:graphicFrame')
 const picture = elementPattern('p:pic')
 
 /** A master, a layout or a slide as it is to be shown, without what was left in it by mistake. */
-export const cleaned = (xml: string) => withObjectPictures(withoutSigns(withoutHidden(xml)))
+export const cleaned = (xml: string) => withObjectPictures(withoutHidden(xml).replace(emptySign, ''))
 
 export interface Presentation extends OpenPart {
   size: PageSize
