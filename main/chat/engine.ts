@@ -1,5 +1,6 @@
 import type { AgentNote, AgentNoteView } from '../../shared/agents'
 import type { ChatRequest } from '../../shared/chat/chat'
+import type { PdfFile } from '../../shared/slides/jobs'
 import type { WebPage } from '../../shared/workspace'
 import type { AnswerMedia, LocalModels } from '../models'
 import type { MediaFacts, Program, Stores } from '../shell'
@@ -19,12 +20,8 @@ export interface TurnAreas {
   /** The tool table, in the order in which the model reads it. */
   families: readonly ToolFamily[]
   generation: Generation
-  /** Counted from 1. `key` tells files apart. */
-  drawPdfPage(
-    file: { key: string; bytes: Uint8Array },
-    page: number,
-    signal: AbortSignal,
-  ): Promise<{ png: Uint8Array; pages: number }>
+  /** Counted from 1. */
+  drawPdfPage(file: PdfFile, page: number, signal: AbortSignal): Promise<{ png: Uint8Array; pages: number }>
 }
 
 /** What all turns work with. */

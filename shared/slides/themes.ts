@@ -100,10 +100,10 @@ export const deckThemes: Record<ThemeName, DeckTheme> = {
 /** The named theme, with the deck's accent and then its style laid over it. */
 export function pickDeckTheme(deck: { theme?: string; accent?: string; style?: DeckStyle }): DeckTheme {
   const named = deckThemes[themeNames.find(name => name === deck.theme) ?? 'clarity']
-  const accent = upper(deck.accent)
-  const theme = accent
-    ? { ...named, accent, series: named.series.with(0, accent), onAccent: readableOn(accent, named.onAccent) }
-    : named
+  const accent = upper(deck.accent) ?? named.accent
+  // White words vanish on a yellow band.
+  const onAccent = contrast(named.onAccent, accent) < 2.1 ? wordsOn(accent) : named.onAccent
+  const theme = { ...named, accent, series: named.series.with(0, accent), onAccent }
   return deck.style ? applyDeckStyle(theme, deck.style) : theme
 }
 
@@ -141,13 +141,8 @@ export function applyDeckStyle(theme: DeckTheme, style: DeckStyle): DeckTheme {
   }
 }
 
-/** White words vanish on a yellow band. */
-function readableOn(accent: string, usual: string): string {
-  return contrast(usual, accent) < 2.1 ? wordsOn(accent) : usual
-}
-
-export function wordsOn(accent: string, least = 2.5): string {
-  return contrast('#FFFFFF', accent) < least ? '#141A22' : '#FFFFFF'
+export function wordsOn(accent: string): string {
+  return contrast('#FFFFFF', accent) < 2.5 ? '#141A22' : '#FFFFFF'
 }
 
 /** Colours as they stand out so much from a ground: in the nearest tone towards that of the words. */
