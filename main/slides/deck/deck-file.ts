@@ -16,10 +16,9 @@ export async function readDeckSpec(
   attachments: Pick<AttachmentStore, 'attachmentPathOfRef'>,
   address: string,
 ): Promise<DeckSpec | null> {
-  const path = attachments.attachmentPathOfRef(address)
-  if (!path) return null
   try {
-    return deckShape(JSON.parse(await readFile(path, 'utf8'))) ?? null
+    const text = await readFile(attachments.attachmentPathOfRef(address) ?? '', 'utf8')
+    return deckShape(JSON.parse(text)) ?? null
   } catch {
     return null // to the model all of it means the same: write the deck again
   }

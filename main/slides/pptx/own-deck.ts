@@ -5,7 +5,7 @@ import { el, elementPattern, namespaces } from '../../../shared/office/write-xml
 import { attributeOf } from '../../../shared/office/xml'
 import { languagesIn } from '../../../shared/slides/language'
 import { pickDeckTheme } from '../../../shared/slides/themes'
-import { type Link, type OfficePackage, relationship } from '../../shell/disk/office-package'
+import { type OfficePackage, relationship } from '../../shell/disk/office-package'
 import { notesMasterOf, putNotesSlide } from './package/notes'
 import { openPart, partOfKind } from './template/presentation'
 
@@ -41,12 +41,9 @@ export async function arrangeSlides(
     return { id, entry: el('p:sldId', { id, 'xmlns:r': namespaces.r, 'r:id': link.id }) }
   })
   const list = el('p:sldIdLst', {}, ...listed.map(({ entry }) => entry))
+  const sorted = xml.replace(elementPattern('p:sldIdLst'), () => list)
   const ids = listed.map(({ id }) => id)
-  file.putXml(
-    part,
-    withSections(xml, ids).replace(elementPattern('p:sldIdLst'), () => list),
-  )
-  file.setRelationships(part, all)
+  file.putXml(part, withSections(sorted, ids), undefined, all)
   if (gone.length > 0) await file.dropOrphans() // their pictures
   return slides
 }
@@ -106,25 +103,15 @@ async function deleteSlides(file: OfficePackage, slides: readonly string[]): Pro
     const links = await file.linksOf(part)
     const dead = links.filter(link => slides.includes(link.part))
     if (dead.length === 0) continue
-    file.putXml(part, withoutSlideLinks(await file.text(part), dead))
-    file.setRelationships(
-      part,
-      links.filter(link => !dead.includes(link)),
-    )
+    const isDead = (attributes: string) => dead.some(({ id }) => id === attributeOf(attributes, 'r:id'))
+    const xml = (await file.text(part)).replace(slideReference, (all, _, attributes) => (isDead(attributes) ? '' : all))
+    const left = links.filter(link => !dead.includes(link))
+    file.putXml(part, xml, undefined, left)
   }
 }
 
 /** A click or hover that jumps, or a slide in the list of a view. The same name, with more in it, is a whole slide. */
 const slideReference = elementPattern('a:hlink(?:Click|Hover|MouseOver)|p:sld(?=[^<>]*/>)')
-
-/** `dead`: the links to slides that are gone. */
-function withoutSlideLinks(xml: string, dead: readonly Link[]): string {
-  const ids = new Set(dead.filter(({ kind }) => kind === 'slide').map(({ id }) => id))
-  if (ids.size === 0) return xml
-  return xml.replace(slideReference, (element, _, attributes: string) =>
-    ids.has(attributeOf(attributes, 'r:id') ?? '') ? '' : element,
-  )
-}
 
 const sectionPattern = elementPattern('p14:section')
 

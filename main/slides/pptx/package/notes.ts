@@ -33,12 +33,8 @@ export async function notesMasterOf(file: OfficePackage, presentation: string, t
   const link = relationship('rIdTavrinNotes', 'notesMaster', presentation, master)
   // Some programs declare the prefix on each element that uses it.
   const entry = el('p:notesMasterIdLst', { 'xmlns:r': namespaces.r }, el('p:notesMasterId', { 'r:id': link.id }))
-  const xml = await file.text(presentation)
-  file.putXml(
-    presentation,
-    xml.replace('</p:sldMasterIdLst>', end => end + entry),
-  )
-  file.setRelationships(presentation, [...links, link])
+  const xml = (await file.text(presentation)).replace('</p:sldMasterIdLst>', end => end + entry)
+  file.putXml(presentation, xml, undefined, [...links, link])
   return master
 }
 

@@ -2,7 +2,7 @@
 // before. The new one goes to other people, so only what belongs to the look comes along.
 import { elementPattern } from '../../../../shared/office/write-xml'
 import type { Link, OfficePackage } from '../../../shell/disk/office-package'
-import { cleaned, openPart } from './presentation'
+import { cleaned, graphicFrame, openPart, picture } from './presentation'
 
 const ofLook =
   /^(?:slideMaster|slideLayout|notesMaster|handoutMaster|theme|themeOverride|image|font|presProps|viewProps|tableStyles)$/
@@ -36,19 +36,16 @@ const knownExtensions =
   /"\{(?:27BBF7A9-308A-43DC-89C8-2F10F3537804|DCECCB84-F9BA-43D5-87BE-67443E8EF086|2D200454-40CA-4A62-9FC3-DE9A4176ACB9|EFAFB233-063F-42B5-8137-9DF3F51BA10A|96DAC541-7B7A-43D3-8B79-37D633B846F1|28A0092B-C50C-407E-A947-70E740481C1C|C183D7F6-B498-43B3-948B-1728B52AA6E4)\}"/i
 
 const extension = elementPattern('a:ext|p:ext', String.raw`[^<>]*?\suri=`)
-const frame = elementPattern('p:graphicFrame')
-const picture = elementPattern('p:pic')
 /** Passwords, names of shows, sounds. */
 const unwanted = elementPattern('p:modifyVerifier|p:custShowLst|p:custShow|p:sndAc|p:photoAlbum')
 const reference = /<([\w:]+)(?=\s)[^<>]*?\sr:\w+="([^"]*)"[^<>]*>/g
 
 /** A part's XML without what refers to a link that isn't kept, and without what programs note down for themselves. */
 export function withoutPast(xml: string, links: readonly Link[], kept: readonly Link[]): string {
-  const ids = new Set(kept.map(({ id }) => id))
-  const gone = new Set(links.flatMap(({ id }) => (ids.has(id) ? [] : id)))
+  const gone = new Set(links.flatMap(link => (kept.includes(link) ? [] : link.id)))
   const plain = withoutNotes(xml)
     // An embedded file shows as the picture that was taken of it. Tables are written in place.
-    .replace(frame, shape => (shape.includes('<a:tbl>') ? shape : (shape.match(picture)?.at(-1) ?? '')))
+    .replace(graphicFrame, shape => (shape.includes('<a:tbl>') ? shape : (shape.match(picture)?.at(-1) ?? '')))
     .replace(unwanted, '')
     .replace(/(?<=<a:blip\b[^<>]*)\sr:link="[^"]*"/g, '')
     .replace(/(?<=<p:cNvPr\b[^<>]*)\s(name|descr|title)="([^"]*)"/g, (said, which, text) =>

@@ -15,13 +15,9 @@ const mostCached = 8
 /** By address, the one that was needed last at the end. */
 const templateCache = new Map<string, Promise<LoadedTemplate>>()
 
-interface Sources {
-  attachments: Pick<AttachmentStore, 'attachmentPathOfRef'>
-}
-
 export function loadPptxTemplate(
   { ref, name }: { ref: string; name: string },
-  sources: Sources,
+  { attachments }: { attachments: Pick<AttachmentStore, 'attachmentPathOfRef'> },
 ): Promise<LoadedTemplate> {
   const cached = templateCache.get(ref)
   if (cached) {
@@ -30,7 +26,7 @@ export function loadPptxTemplate(
     return cached
   }
   // Decks made before may have the number of a master after it.
-  const reading = read(sources.attachments.attachmentPathOfRef(ref.replace(/#\d+$/, '')), name)
+  const reading = read(attachments.attachmentPathOfRef(ref.replace(/#\d+$/, '')), name)
   templateCache.set(ref, reading)
   // The caller is told why. One that took too long stays, or every turn would wait for it again.
   reading.catch(error => {

@@ -1,6 +1,6 @@
 import { el, elementPattern, elementsIn, wrap } from '../../../../shared/office/write-xml'
 import { attributeOf, walkXml } from '../../../../shared/office/xml'
-import { type Box, usualPage } from '../../../../shared/slides/elements'
+import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { Link, OfficePackage } from '../../../shell/disk/office-package'
 import { emuPerPoint } from '../slide/units'
@@ -37,8 +37,8 @@ type PageSize = TemplateParts['size']
 export function withoutLaidAside(xml: string, { cx, cy }: PageSize): string {
   return xml.replace(/(?<=<p:spTree\b[^<>]*>).*(?=<\/p:spTree>)/s, shapes => {
     const isAside = (shape: string) => {
-      const box = boxOf(shape)
-      return !!box && (box.x > cx || box.y > cy || box.x + box.w < 0 || box.y + box.h < 0)
+      const [, x = 0, y = 0, w = 0, h = 0] = frame.exec(shape)?.map(Number) ?? []
+      return x > cx || y > cy || x + w < 0 || y + h < 0
     }
     return elementsIn(shapes)
       .filter(shape => /<p:ph\b/.test(shape) || !isAside(shape))
@@ -47,12 +47,6 @@ export function withoutLaidAside(xml: string, { cx, cy }: PageSize): string {
 }
 
 const frame = /<a:off\s+x="(-?\d+)"\s+y="(-?\d+)"\s*\/>\s*<a:ext\s+cx="(\d+)"\s+cy="(\d+)"/
-
-function boxOf(shape: string): Box | undefined {
-  const found = frame.exec(shape)
-  const [, x = 0, y = 0, w = 0, h = 0] = found?.map(Number) ?? []
-  return found ? { x, y, w, h } : undefined
-}
 
 const drawnShape = elementPattern('p:sp')
 
@@ -74,8 +68,8 @@ function withObjectPictures(xml: string): string {
   return xml.replace(graphicFrame, shape => (shape.includes('<p:oleObj') && shape.match(picture)?.at(-1)) || shape)
 }
 
-const graphicFrame = elementPattern('p:graphicFrame')
-const picture = elementPattern('p:pic')
+export const graphicFrame = elementPattern('p:graphicFrame')
+export const picture = elementPattern('p:pic')
 
 /** A master, a layout or a slide as it is to be shown, without what was left in it by mistake. */
 export const cleaned = (xml: string) => withObjectPictures(withoutHidden(xml).replace(emptySign, ''))

@@ -56,11 +56,8 @@ async function readSlides(file: OfficePackage, presentation: Presentation): Prom
 
 /** Some programs store a logo anew for each slide that shows it: here all show the first. */
 function sharing(media: TemplateParts['media']): <Slide extends TemplatePart>(slide: Slide) => Slide {
-  const firsts = new Map(
-    Object.entries(media)
-      .map(([part, url]) => [url, part])
-      .toReversed() as [string, string][],
-  )
+  const pictures = Object.entries(media).toReversed()
+  const firsts = new Map(pictures.map(([part, url]) => [url, part]))
   const firstOf = (part: string) => firsts.get(media[part] ?? '') ?? part
   return slide => ({
     ...slide,
