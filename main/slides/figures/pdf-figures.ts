@@ -1,5 +1,4 @@
-import type { ContentPart } from '../../../shared/models/provider-messages'
-import { textPart } from '../../../shared/models/provider-messages'
+import { type ContentPart, textPart } from '../../../shared/models/provider-messages'
 import type { PageBox, PdfCaption, PdfFigure, PdfSearch } from '../../../shared/slides/jobs'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { PdfFigureCard, PdfToolMeta } from '../../../shared/tools/tool-cards'
@@ -106,14 +105,12 @@ async function sheetsOf(
     )
     return [picturePart('image/jpeg', await window.queueSlidesJob('sheet', { images, labels, columns: 3 }))]
   }
-  const sheets = (
-    await Promise.all(inGroups(kept, 9).map(group => sheetOf(group).catch(skipped('contact sheet'))))
-  ).flat()
-  if (sheets.length === 0) return undefined
+  const sheets = await Promise.all(inGroups(kept, 9).map(group => sheetOf(group).catch(skipped('contact sheet'))))
+  if (sheets.flat().length === 0) return undefined
   return [
     textPart(
       `[Tavrin: ${pdf.id}'s figures, framed — where a frame misses part of one (not its caption) or holds more: pdf_page, then box]`,
     ),
-    ...sheets,
+    ...sheets.flat(),
   ]
 }

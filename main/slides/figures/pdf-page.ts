@@ -1,6 +1,5 @@
 import { clamp, listOf } from '../../../shared/basics/values'
-import type { ContentPart } from '../../../shared/models/provider-messages'
-import { textPart } from '../../../shared/models/provider-messages'
+import { type ContentPart, textPart } from '../../../shared/models/provider-messages'
 import type { PageBox } from '../../../shared/slides/jobs'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
@@ -26,11 +25,8 @@ export async function showPdfPage(pdf: OpenPdf, args: Fields, context: SlidesCon
   const { window, signal } = context
   const page = pageNumberOf(args, pdf)
   const { png, w, h, pages } = await window.queueSlidesJob('pdf:page', { ...pdf.file, page }, signal)
-  const src = await storeFile(
-    context,
-    `${pdf.stem}-p${page}.jpg`,
-    await (await window.pictures.decode(png)).jpeg(quality),
-  )
+  const jpeg = await (await window.pictures.decode(png)).jpeg(quality)
+  const src = await storeFile(context, `${pdf.stem}-p${page}.jpg`, jpeg)
   const meta: PdfToolMeta = { kind: 'pdf', op: 'page', file: pdf.name, page, pages, src, w, h }
   const which = `Page ${page} of ${pages} of ${pdf.id}`
   const text = context.look

@@ -214,10 +214,8 @@ class Drawing {
     [calls.drawPicture]: (values, bytes) => {
       const [info = 0, infoSize = 0, bits = 0, bitsSize = 0] = values.slice(10)
       const parts = [bytes.subarray(info, info + infoSize), bytes.subarray(bits, bits + bitsSize)]
-      this.picture(
-        [4, 5, 16, 17].map(i => values[i] ?? 0),
-        Buffer.concat(parts),
-      )
+      const box = [4, 5, 16, 17].map(i => values[i] ?? 0)
+      this.picture(box, Buffer.concat(parts))
     },
     [bitmap]: (values, bytes) => this.picture([...values], bytes),
     [calls.drawText]: (values, bytes) => {
