@@ -93,6 +93,7 @@ function writePicture(
 ): string {
   const part = context.mediaPart(picture.src)
   if (!part && !plays) return ''
+  const blip = el('a:blip', { 'r:embed': part && context.relate('image', part) })
   return wrap(
     'p:pic',
     wrap(
@@ -101,12 +102,7 @@ function writePicture(
       '<p:cNvPicPr><a:picLocks noChangeAspect="1"/></p:cNvPicPr>',
       wrap('p:nvPr', markOfPlace(picture.fills), plays),
     ),
-    wrap(
-      'p:blipFill',
-      el('a:blip', { 'r:embed': part && context.relate('image', part) }),
-      crop,
-      '<a:stretch><a:fillRect/></a:stretch>',
-    ),
+    wrap('p:blipFill', blip, crop, '<a:stretch><a:fillRect/></a:stretch>'),
     wrap('p:spPr', position(picture, context), outline || rectangle(picture, corners, context)),
   )
 }
