@@ -24,8 +24,7 @@ export function templateTitleSlide(words: TitleWords, place: FrameBox, context: 
   const fitIn = (box: FrameBox) => fitPlaceholder(context, [para], box, [72, 22], 3)
   const [whole] = fitIn(place)
   const { h } = m.text(whole.paras, whole.w, whole)
-  // In a filled box for about two lines, a single one would leave the other empty.
-  const anchor = place.plate && place.align === 'c' && 3 * h > place.h ? 'middle' : (place.anchor ?? 'bottom')
+  const anchor = place.plate && place.align === 'c' ? 'middle' : (place.anchor ?? 'bottom')
   const wordsEnd = place.y + (place.h - h) * shareAbove[anchor] + h
   const below = subtitleAndNames(words, subtitleBox({ ...place, color }, wordsEnd, context), context)
   // Where they would run off the page, the title leaves them some of its place.

@@ -104,7 +104,7 @@ function fillPage(
   for (const { shape, place, old, size, scale } of written) {
     const alike = written.filter(other => size === other.size && isLike(place, other.place)).map(other => other.scale)
     makeSmaller(shape, Math.min(scale, ...alike), page)
-    if (place.kind !== 'title') keepInMiddle(shape, old, page)
+    keepInMiddle(shape, place.kind === 'title' ? undefined : old, page)
   }
   writeFeet(page, facts)
   const crowded = written.flatMap(({ shape, scale }) => (scale < 0.7 ? linesIn(child(shape, 'txBody')).join(' ') : []))

@@ -82,11 +82,11 @@ function freeBelow(shape: Element, page: DrawnSlide): number {
   return Math.max(0, Math.min(bottomOf(column), ...ends) - end)
 }
 
-/** Where centred words have filled their place, fewer of them stand in its middle. */
+/** Centred words stand in the middle of their plate, and of a place that the old ones have filled. */
 export function keepInMiddle(shape: Element, old: MeasuredWords | undefined, page: DrawnSlide): void {
   const [words, now] = [wordBox(shape, page), measureWords(shape, page)]
-  const wasFull = !!old && old.taken.h > 0.8 * old.given.h
-  if (wasFull && words?.align === 'c' && words.anchor === 'top' && now && now.taken.h <= now.given.h)
+  const isWhole = !!words?.plate || (words?.anchor === 'top' && !!old && old.taken.h > 0.8 * old.given.h)
+  if (isWhole && words?.align === 'c' && now && now.taken.h <= now.given.h)
     child(shape, 'txBody', 'bodyPr')?.setAttribute('anchor', 'ctr')
 }
 
