@@ -200,17 +200,22 @@ function templateOf(w: number, h: number): TemplateParts {
   }
 }
 
-test("a company's place for titles is empty on a cover only: elsewhere it says at least what the talk is about", async () => {
+test("above a company's line under titles always stands something, on a cover its subtitle; without a line, a cover is whole", async () => {
   const rest: SlideSpec[] = [
     { layout: 'statement', statement: 'Owls hunt at night' },
     { layout: 'quote', title: 'They say', quote: 'Owls hunt by ear' },
     { layout: 'end', title: 'Thanks' },
   ]
-  const { laid } = await lay([...cover, ...rest], templateOf(960, 540))
-  const onTop = laid.slides.map(({ els }) =>
-    els.flatMap(one => (one.t === 'text' && one.y < 80 ? one.paras[0]?.runs[0]?.text : [])),
-  )
-  expect(onTop).toEqual([[], ['Talk'], ['They say'], ['Talk']])
+  const onTop = async (...drawn: string[]) => {
+    const template = templateOf(960, 540)
+    template.master.xml = sheet('sldMaster', drawn)
+    const { laid } = await lay([...cover, ...rest], template)
+    return laid.slides.map(({ els }) =>
+      els.flatMap(one => (one.t === 'text' && one.y < 80 ? one.paras[0]?.runs[0]?.text : [])),
+    )
+  }
+  expect(await onTop(block([0, 84, 960, 4]))).toEqual([['On something'], ['Talk'], ['They say'], ['Talk']])
+  expect(await onTop()).toEqual([[], ['Talk'], ['They say'], []])
 })
 
 test('a table with many rows has words that can be read, each name on one line, and a remark no larger than they are', async () => {

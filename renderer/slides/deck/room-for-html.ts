@@ -3,7 +3,7 @@ import type { OwnGround } from '../../../shared/slides/own-ground'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { deckThemes } from '../../../shared/slides/themes'
-import { boxOf, liesInside, rightOf, shareAbove, spanOf } from '../layouts/pieces/geometry'
+import { boxOf, liesInside, middleDown, rightOf, shareAbove, spanOf, touches } from '../layouts/pieces/geometry'
 import { layers } from '../layouts/pieces/shapes'
 import type { Ground } from '../look/ground'
 import type { GroundPainter } from '../look/ground-painter'
@@ -63,11 +63,14 @@ async function onPlainPage({ title, body, ...frame }: TemplateFrame, painter: Gr
   return { ...frame, title, body: room, under: [], ground, copy: { ...copy, hidesLayout: true } }
 }
 
-/** Where there is none, a cover is a page with large words in the room for content. */
+/** Where there is none, a cover is a page with large words in the room for content. What is drawn under titles needs one. */
 function coverLike({ title, body, ...frame }: TemplateFrame): TemplateFrame | undefined {
   if (!title || !body) return undefined
+  const below = { ...title, y: middleDown(title), h: body.y - middleDown(title) }
+  const isStrip = frame.under.some(one => one.name !== 'Template Background' && touches(boxOf(one), below))
   const place = { ...title, ...boxOf(body), h: 0.4 * body.h, plate: undefined }
-  return { ...frame, role: 'cover', title: { ...place, size: 40, anchor: 'bottom' }, heading: title }
+  const heading = isStrip ? { ...title, size: 24 } : undefined
+  return { ...frame, role: 'cover', title: { ...place, size: 40, anchor: 'bottom' }, heading }
 }
 
 /** A title may run as far as its row is free and even, and so may a second line of it, above what begins at `end`. */

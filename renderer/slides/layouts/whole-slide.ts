@@ -42,12 +42,15 @@ function underItsTitle({ layout }: SlideSpec, els: SlideElement[]): SlideElement
   return els.map(one => (one.t === 'text' && one.size > size ? { ...one, ...spaced(size, one.line / one.size) } : one))
 }
 
-/** Where a company's page has a place for a title, an empty one would look forgotten. */
+/** Where a company's page has a place for a title, an empty one would look forgotten. The cover has its subtitle there. */
 function deckTitle({ title }: DeckSpec, slide: SlideSpec, context: LayoutContext): SlideElement[] {
   const { frame } = context
   const isEmpty = ['statement', 'quote'].includes(slide.layout) && !slide.title?.trim() && !slide.background
-  const place = isEmpty ? frame?.title : slide.layout === 'title' ? undefined : frame?.heading
-  return frame && place ? slideTitle(title, { ...context, frame: { ...frame, title: place }, warn() {} }).els : []
+  const place = isEmpty ? frame?.title : frame?.heading
+  const said = slide.layout === 'title' ? slide.subtitle : title
+  return frame && place && said
+    ? slideTitle(said, { ...context, frame: { ...frame, title: place }, warn() {} }).els
+    : []
 }
 
 /** What is written from right to left is also laid out so, but for what stands where the template has it. */

@@ -18,7 +18,8 @@ export const layoutTitle: Layout<'title'> = (slide, context) => {
   const { frame, theme } = context
   if (frame?.role === 'cover' && frame.title) {
     const names = given(slide.authors, slide.affiliation, occasionOf(slide)).join('  ·  ')
-    return templateTitleSlide({ ...slide, lines: given(names) }, frame.title, context)
+    const subtitle = frame.heading ? undefined : slide.subtitle
+    return templateTitleSlide({ ...slide, subtitle, lines: given(names) }, frame.title, context)
   }
   const draw = theme.band && !slide.background ? bandCover : openCover
   return { els: layers(draw(slide, context)), bare: true }
