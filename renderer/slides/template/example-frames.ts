@@ -88,15 +88,13 @@ export function looksOn(slides: ExampleSlide[]): Record<'title' | 'body', Partia
 
 function commonLook(words: SlideWord[]): Partial<FrameBox> {
   const looks = (['size', 'color', 'bold', 'italic', 'caps', 'align', 'typeface'] as const).map(name => {
-    const usual = usualOf(words.map(({ box }) => box[name]))
-    return usual !== undefined && { [name]: usual }
+    const alike = commonest(words, ({ box }) => box[name])
+    const usual = alike[0]?.box[name]
+    // One alone may be an exception.
+    return usual !== undefined && alike.length > Math.max(1, words.length / 2) && { [name]: usual }
   })
   return Object.assign({}, ...looks)
 }
-
-/** One alone may be an exception. */
-const usualOf = <Value>(values: Value[]) =>
-  values.find(value => values.filter(one => one === value).length > Math.max(1, values.length / 2))
 
 /** The frame of a page that is designed as a whole. None when its words are no larger than `usual` ones, or in a narrow place. */
 export function pageFrame(slide: ExampleSlide, role: keyof Examples, usual: number): TemplateFrame | undefined {

@@ -6,7 +6,7 @@ import { areBeside, bottomOf, boxOf, grown, liesInside, middleDown, rightOf } fr
 import { pictureIn } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
-import { linesIn } from './drawing/text'
+import { saidBy } from './drawing/text'
 import { layoutsOf, type Places, placesOf, type TemplateLayout } from './layouts'
 import { attribute, child, children, placeholderOf, placeholdersOf, readOnce } from './nodes'
 import { inheritanceOf } from './own-pages/inherited'
@@ -84,8 +84,8 @@ function withLastingFrames(slides: ExampleSlide[]): ExampleSlide[] {
   }))
 }
 
-function wordsIn(shape: Element, page: OpenPage): SlideWord | undefined {
-  const text = linesIn(child(shape, 'txBody')).join('\n').trim()
+export function wordsIn(shape: Element, page: OpenPage): SlideWord | undefined {
+  const text = saidBy(shape)
   const box = text ? wordBox(shape, page) : undefined
   return box && { shape, box, text, size: box.size ?? 0, ph: placeholderOf(shape)?.type ?? '' }
 }

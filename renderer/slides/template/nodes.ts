@@ -94,3 +94,27 @@ export function placeholderOf(sp: Element): Placeholder | undefined {
 }
 
 export const placeholdersOf = (tree: Node) => children(tree, 'sp').flatMap(sp => placeholderOf(sp) ?? [])
+
+const namespaces = {
+  a: 'http://schemas.openxmlformats.org/drawingml/2006/main',
+  p: 'http://schemas.openxmlformats.org/presentationml/2006/main',
+}
+
+export function make(
+  owner: Element,
+  name: string,
+  attributes: Record<string, string | undefined> = {},
+  ...inner: Element[]
+) {
+  const made = owner.ownerDocument.createElementNS(namespaces[name[0] as keyof typeof namespaces], name)
+  for (const [key, value] of Object.entries(attributes)) if (value) made.setAttribute(key, value)
+  made.append(...inner)
+  return made
+}
+
+/** The element under another name, with all that it says. Without one, it says nothing. */
+export function renamed(owner: Element, old: Node, name: string): Element {
+  const made = make(owner, name, {}, ...children(old).map(one => one.cloneNode(true) as Element))
+  for (const { name, value } of old?.attributes ?? []) made.setAttribute(name, value)
+  return made
+}

@@ -47,6 +47,7 @@ export function openSheet(template: TemplateParts, { layout: part, rels, root }:
   const shared = {
     pal: { scheme: theme.scheme, map: Object.fromEntries(map) },
     theme,
+    media: template.media,
     page,
     k: page.w / template.size.cx,
     textStyles: child(ofMaster, 'txStyles'),

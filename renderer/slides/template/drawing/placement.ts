@@ -30,17 +30,13 @@ function readXfrm(xfrm: Node, mapping: Mapping): Placement | undefined {
   })
 }
 
-/** Where a shape, a picture or a group stands. A group that doesn't say is as large as what is in it. */
+/** Where something stands on a page. A group that doesn't say is as large as what is in it. */
 export function nodeBox(node: Node, mapping: Mapping): Placement | undefined {
-  const own = readXfrm(child(child(node, 'grpSpPr') ?? child(node, 'spPr'), 'xfrm'), mapping)
+  const own = readXfrm(child(child(node, 'grpSpPr') ?? child(node, 'spPr') ?? node, 'xfrm'), mapping)
   if (own || !node || node.localName !== 'grpSp') return own
   const span = spanOf(children(node).flatMap(member => nodeBox(member, mapping) ?? []))
   return span && { ...boxOf(span), ...unturned }
 }
-
-/** The box of a table or a chart. */
-export const frameBox = (node: Element, mapping: Mapping): Box =>
-  mapping({ ...sizedBox(child(node, 'xfrm'), 'off', 'ext'), ...unturned })
 
 /** A group's shapes lie in a space of its own, which is stretched over its box, and flipped and turned with it. */
 export function groupMapping(group: Element, parent: Mapping): Mapping {

@@ -38,7 +38,7 @@ export function nodeElements(node: Element, mapping: Mapping, context: PartConte
 function wordsInShape(shape: Element, place: Placement, context: PartContext): DrawElement | undefined {
   const room = boxOf(roomInShape(place, child(shape, 'spPr')))
   const from = inheritanceOf(shape, { context, above: [] })
-  const code = standingWords(shape, { ...room, x: 0, y: 0 }, place.rot, from, context, {})
+  const code = standingWords(shape, { ...room, x: 0, y: 0 }, place.rot, from, context)
   return code ? { t: 'draw', kind: 'html', ...room, code } : undefined
 }
 

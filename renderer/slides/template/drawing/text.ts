@@ -74,12 +74,15 @@ export const textOf = (run: Element) => child(run, 't')?.textContent ?? ''
 export const longestOf = (runs: Element[]): Node =>
   runs.toSorted((one, other) => textOf(other).length - textOf(one).length)[0]
 
-/** All that a text body says, with its free lines. */
-export function linesIn(body: Node): string[] {
-  return children(body, 'p').flatMap(paragraph => {
-    const parts = children(paragraph, 'r', 'fld', 'br').map(part => (part.localName === 'br' ? '\n' : textOf(part)))
-    return parts.join('').split('\n')
-  })
+/** All that a shape says, line by line. */
+export function saidBy(shape: Element): string {
+  const lines = children(child(shape, 'txBody'), 'p').map(paragraph =>
+    children(paragraph, 'r', 'fld', 'br').map(part => (part.localName === 'br' ? '\n' : textOf(part))),
+  )
+  return lines
+    .map(parts => parts.join(''))
+    .join('\n')
+    .trim()
 }
 
 /** What the master takes for its words. */

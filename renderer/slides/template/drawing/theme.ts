@@ -21,6 +21,8 @@ export interface PartContext {
   theme: TemplateTheme
   /** Paths by relationship id. */
   rels: Record<string, string>
+  /** Data URLs of the template's pictures, by their paths. */
+  media: Record<string, string>
   page: Box
   /** Points of our page to an EMU of the template's. */
   k: number

@@ -7,15 +7,16 @@ import type { FilledPage, PagePlace, TemplatePage } from '../../../../shared/sli
 import { dateOf, footerOf } from '../../layouts/pieces/footer'
 import { areBeside, liesInside } from '../../layouts/pieces/geometry'
 import { sourceOf } from '../../stage/stage'
-import { linesIn } from '../drawing/text'
+import { saidBy } from '../drawing/text'
+import { isAtFoot, wordsIn } from '../example-slide'
 import { isHeaded, layoutsOf } from '../layouts'
-import { attribute, child, children, descendants, placeholderOf } from '../nodes'
+import { child, children, descendants, make, placeholderOf } from '../nodes'
 import { countPage } from '../sheet'
 import { wordBox } from '../word-box'
 import { drawnPage } from './draw-page'
 import { keepInMiddle, type MeasuredWords, makeSmaller, measureWords, scaleToFit } from './fit-words'
 import { listPages } from './list-pages'
-import { copyOf, make, type OpenPage, openPage, shapesIn } from './page-tree'
+import { copyOf, type OpenPage, openPage, shapesIn } from './page-tree'
 import { alignLines, asMostTitles, spreadPoints, writeLines } from './write-lines'
 
 /** What a slide has besides its own words. */
@@ -107,7 +108,7 @@ function fillPage(
     keepInMiddle(shape, place.kind === 'title' ? undefined : old, page)
   }
   writeFeet(page, facts)
-  const crowded = written.flatMap(({ shape, scale }) => (scale < 0.7 ? linesIn(child(shape, 'txBody')).join(' ') : []))
+  const crowded = written.flatMap(({ shape, scale }) => (scale < 0.7 ? saidBy(shape).replaceAll('\n', ' ') : []))
   return { page: finished(page, facts.number), part: source.layout, crowded, drawn }
 }
 
@@ -141,7 +142,7 @@ function writeFeet(page: OpenPage, { number, footer, date }: PageFacts): void {
       child(shape, 'txBody', 'bodyPr')?.setAttribute('wrap', 'none')
       makeSmaller(shape, scaleToFit(shape, undefined, page), page)
     } else if (words === '') shape.remove()
-    else if (!footTypes.includes(type) && isTypedNumber(shape, page.template.size.cy)) asField(shape, number)
+    else if (!footTypes.includes(type) && isTypedNumber(shape, page)) asField(shape, number)
   }
 }
 
@@ -153,11 +154,10 @@ function asField(shape: Element, number: number): void {
   run?.replaceWith(make(shape, 'a:fld', field, ...children(run)))
 }
 
-/** Some type the numbers of their slides by hand. `height`: of the page, in EMU. */
-function isTypedNumber(shape: Element, height: number): boolean {
-  const top = Number(attribute(child(shape, 'spPr', 'xfrm', 'off'), 'y') ?? 0)
-  const said = linesIn(child(shape, 'txBody')).join('').trim()
-  return top > 0.88 * height && /^\d{1,3}$/.test(said) && descendants(shape, 'fld').length === 0
+/** Some type the numbers of their slides by hand. */
+function isTypedNumber(shape: Element, page: OpenPage): boolean {
+  const words = wordsIn(shape, page)
+  return !!words && /^\d{1,3}$/.test(words.text) && isAtFoot(words.box, page.context.page)
 }
 
 /** In the frame of the old one, of which it fills all. Where that would cut off little, it is seen whole. */
@@ -209,7 +209,7 @@ function finished(page: OpenPage, number: number): FilledPage {
     words: shapesIn(tree).flatMap(shape => {
       const isAtFoot = footTypes.includes(placeholderOf(shape)?.type ?? '')
       const measured = !isAtFoot && child(shape, 'txBody') && measureWords(shape, page)
-      return measured ? { ...measured, text: linesIn(child(shape, 'txBody')).join('\n').trim() } : []
+      return measured ? { ...measured, text: saidBy(shape) } : []
     }),
   }
 }

@@ -6,7 +6,7 @@ import { colorChild } from '../drawing/colors'
 import { pictureIn } from '../drawing/paint'
 import { alignOf, boldOf, capsOf, colorOf, faceOf, italicOf, letterOf, opacityOf, sizeOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
-import { attribute, child, children, firstOf, type Node, share, whole } from '../nodes'
+import { attribute, child, children, firstOf, type Node, renamed, share, whole } from '../nodes'
 
 /** How words look on a level of a list, and their paragraph. Lengths are in points of our page. */
 export interface LevelLook {
@@ -45,14 +45,7 @@ interface LevelMark {
   counting?: string
 }
 
-/** The settings of a level, with the pictures of the part that they are from. */
-interface Source {
-  level: Node
-  rels: Record<string, string>
-}
-
-export function readLevel(sources: Source[], context: PartContext, media: Record<string, string>): LevelLook {
-  const levels = sources.map(({ level }) => level)
+export function readLevel(levels: Node[], context: PartContext): LevelLook {
   const runs = levels.map(level => child(level, 'defRPr'))
   const size = firstOf(runs, run => sizeOf(run, context)) ?? 18 * 12700 * context.k
   const length = (name: string) => (firstOf(levels, level => whole(level, name)) ?? 0) * context.k
@@ -86,15 +79,12 @@ export function readLevel(sources: Source[], context: PartContext, media: Record
     pitch: space('lnSpc') || 1,
     before: gap('spcBef'),
     after: gap('spcAft'),
-    mark: readMark(sources, context, media),
+    mark: readMark(levels, context),
   }
 }
 
-function readMark(sources: Source[], context: PartContext, media: Record<string, string>): LevelLook['mark'] {
-  const levels = sources.map(({ level }) => level)
-  const signOf = (level: Node) => children(level, 'buNone', 'buAutoNum', 'buChar', 'buBlip')[0]
-  const source = sources.find(({ level }) => signOf(level))
-  const sign = signOf(source?.level)
+function readMark(levels: Node[], context: PartContext): LevelLook['mark'] {
+  const sign = firstOf(levels, level => children(level, 'buNone', 'buAutoNum', 'buChar', 'buBlip')[0])
   if (!sign || sign.localName === 'buNone') return undefined
   const typeface = firstOf(levels, level => faceOf(level, 'buFont', context)) ?? ''
   const size = firstOf(levels, level => child(level, 'buSzPct'))
@@ -102,27 +92,22 @@ function readMark(sources: Source[], context: PartContext, media: Record<string,
     firstOf(levels, level => children(level, 'buClr', 'buClrTx')[0]),
     context.pal,
   )?.c
-  const part = sign.localName === 'buBlip' && pictureIn(sign, source?.rels ?? {})
+  const part = sign.localName === 'buBlip' && pictureIn(sign, context.rels)
   return {
     text: bulletGlyph(attribute(sign, 'char') ?? '•', typeface),
     scale: size ? limited(share(size, 'val'), 0.25, 4) : 1,
     color,
     typeface,
     ...(sign.localName === 'buAutoNum' && { counting: attribute(sign, 'type') ?? 'arabicPeriod' }),
-    ...(part && { picture: media[part] }),
+    ...(part && { picture: context.media[part] }),
   }
 }
-
-const drawing = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 
 /** What a paragraph and some of its words say of themselves, as a level would. `own`: the look of these. */
 export function asLevel(paragraph: Element, own: Node): Node {
   const settings = child(paragraph, 'pPr')
-  const level = (settings?.cloneNode(true) ?? paragraph.ownerDocument.createElementNS(drawing, 'a:pPr')) as Element
-  const look = paragraph.ownerDocument.createElementNS(drawing, 'a:defRPr')
-  for (const { name, value } of own?.attributes ?? []) look.setAttribute(name, value)
-  look.append(...children(own).map(one => one.cloneNode(true)))
+  const level = renamed(paragraph, settings, 'a:pPr')
   for (const old of children(level, 'defRPr')) old.remove()
-  level.append(look)
+  level.append(renamed(paragraph, own, 'a:defRPr'))
   return level
 }

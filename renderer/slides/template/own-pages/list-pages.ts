@@ -6,8 +6,7 @@ import type { TemplateParts } from '../../../../shared/slides/template'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
 import { areaOf, areBeside, bottomOf, boxOf, overlapOf, spanOf } from '../../layouts/pieces/geometry'
-import { frameBox, mappingAround } from '../drawing/placement'
-import { linesIn } from '../drawing/text'
+import { saidBy } from '../drawing/text'
 import { isAtFoot, isOfTalk } from '../example-slide'
 import { layoutsOf } from '../layouts'
 import { attribute, child, children, descendants, placeholderMark, placeholderOf } from '../nodes'
@@ -98,15 +97,16 @@ interface FoundPlace extends PagePlace {
 
 function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | undefined {
   const mark = placeholderOf(shape)
-  const box = boxOfShape(shape, page)
-  if (!box || (mark && footTypes.includes(mark.type))) return undefined
+  const { box: placed } = inheritanceOf(shape, page)
+  if (!placed || (mark && footTypes.includes(mark.type))) return undefined
+  const box = boxOf(placed)
   const place = { order, box, says: '', letters: 0, size: 0, isTitle: false }
   if (shape.localName === 'graphicFrame') return { ...place, kind: descendants(shape, 'tbl')[0] ? 'table' : 'chart' }
   const isTiny = areaOf(box) < 0.004 * areaOf(page.context.page)
   if (shape.localName === 'pic') return !isTiny && isOfTalk(shape, page) ? { ...place, kind: 'picture' } : undefined
   if (mark && ['pic', 'clipArt', 'media'].includes(mark.type)) return { ...place, kind: 'picture' }
   if (mark && ['chart', 'tbl'].includes(mark.type)) return { ...place, kind: mark.type === 'tbl' ? 'table' : 'chart' }
-  const says = linesIn(child(shape, 'txBody')).join('\n').trim()
+  const says = saidBy(shape)
   // An empty one on a slide was left out there.
   if ((!says && !page.isEmpty) || descendants(shape, 'fld').some(field => attribute(field, 'type') === 'slidenum'))
     return undefined
@@ -131,12 +131,6 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
     ...(words.h < 2.4 * size && { isLine: true }),
     ...(isHeaded && { hasDetails: true }),
   }
-}
-
-function boxOfShape(shape: Element, page: OpenPage): Box | undefined {
-  if (shape.localName === 'graphicFrame') return frameBox(shape, mappingAround(shape, page.context.k))
-  const { box } = inheritanceOf(shape, page)
-  return box && boxOf(box)
 }
 
 /** How many letters a place has room for. As many as stand there now fit in any case. */

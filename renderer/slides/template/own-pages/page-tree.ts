@@ -8,6 +8,7 @@ import {
   children,
   descendants,
   flag,
+  make,
   type Node,
   placeholderMark,
   rootOfSlide,
@@ -68,23 +69,6 @@ function settleAlternatives(tree: Element): void {
   }
 }
 
-const namespaces = {
-  a: 'http://schemas.openxmlformats.org/drawingml/2006/main',
-  p: 'http://schemas.openxmlformats.org/presentationml/2006/main',
-}
-
-export function make(
-  owner: Element,
-  name: string,
-  attributes: Record<string, string | undefined> = {},
-  ...inner: Element[]
-) {
-  const made = owner.ownerDocument.createElementNS(namespaces[name[0] as keyof typeof namespaces], name)
-  for (const [key, value] of Object.entries(attributes)) if (value) made.setAttribute(key, value)
-  made.append(...inner)
-  return made
-}
-
 /** New shapes in a layout's places, which have all else from there. */
 function emptyPlaces(places: DrawnSlide['above'][number]): Element | undefined {
   const owner = places[0]?.sp
@@ -96,7 +80,7 @@ function emptyPlaces(places: DrawnSlide['above'][number]): Element | undefined {
     const fixed = make(owner, 'p:cNvSpPr', {}, make(owner, 'a:spLocks', { noGrp: '1' }))
     const about = make(owner, 'p:nvSpPr', {}, make(owner, 'p:cNvPr', { id: `${i + 2}`, name }), fixed)
     about.append(make(owner, 'p:nvPr', {}, mark))
-    const lines = children(child(sp, 'txBody'), 'p').map(one => withoutLook(one))
+    const lines = children(child(sp, 'txBody'), 'p').map(plainLine)
     const body = make(owner, 'p:txBody', {}, make(owner, 'a:bodyPr'), make(owner, 'a:lstStyle'), ...lines)
     const [settings, words] = children(sp, 'spPr', 'txBody').map(one => one.cloneNode(true) as Element)
     // Some programs give what stands at the foot nothing of its layout, and LibreOffice has several places of one name.
@@ -109,15 +93,11 @@ function emptyPlaces(places: DrawnSlide['above'][number]): Element | undefined {
 }
 
 /** A paragraph with only its words and its level. */
-function withoutLook(paragraph: Element): Element {
-  const copy = paragraph.cloneNode(true) as Element
-  for (const look of children(copy, 'pPr', 'endParaRPr')) {
-    const level = attribute(look, 'lvl')
-    if (look.localName === 'pPr' && level) look.replaceWith(make(copy, 'a:pPr', { lvl: level }))
-    else look.remove()
-  }
-  for (const run of children(copy, 'r', 'fld')) child(run, 'rPr')?.remove()
-  return copy
+function plainLine(paragraph: Element): Element {
+  const words = make(paragraph, 'a:t')
+  words.textContent = paragraph.textContent
+  const settings = make(paragraph, 'a:pPr', { lvl: attribute(child(paragraph, 'pPr'), 'lvl') })
+  return make(paragraph, 'a:p', {}, settings, make(paragraph, 'a:r', {}, words))
 }
 
 /** Lines join or point to what stands on it, or its words are elsewhere in the file: all of it belongs to the old talk. */

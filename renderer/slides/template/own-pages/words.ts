@@ -1,11 +1,12 @@
 import { lookUp } from '../../../../shared/basics/look-up'
+import type { Align } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import { sansFont } from '../../../../shared/slides/fonts'
 import { namedMarkFont, runsLeftwards } from '../../../../shared/slides/paragraphs'
 import { escapeHtml } from '../../../content/texts/escape-html'
 import { withFaces } from '../../deck/template-theme'
 import { counted } from '../../layouts/values/numerals'
-import { alignments, css, placedAt, type Settings, tag, verticalPlaces } from '../../markup'
+import { alignments, css, placedAt, tag, verticalPlaces } from '../../markup'
 import { usualPitch } from '../../stage/lowered'
 import { type TabStop, withTab } from '../../stage/tabs'
 import { schemeColor } from '../drawing/colors'
@@ -23,14 +24,6 @@ export interface Inheritance {
   far: (level: string) => Node[]
   /** Between these two. */
   color?: string
-  bold?: boolean
-}
-
-interface Setting extends Inheritance {
-  context: PartContext
-  media: Record<string, string>
-  /** By how much too many words were made smaller. */
-  scale: number
 }
 
 const sides = { l: 'flex-start', c: 'center', r: 'flex-end' }
@@ -42,7 +35,6 @@ export function standingWords(
   turn: number,
   from: Inheritance,
   context: PartContext,
-  media: Record<string, string>,
 ): string {
   const { bodies } = from
   const direction = firstOf(bodies, body => attribute(body, 'vert'))
@@ -53,7 +45,7 @@ export function standingWords(
     h: 1,
   })
   const isUnwrapped = firstOf(bodies, body => attribute(body, 'wrap')) === 'none'
-  const { html, align } = paragraphsOf(shape, from, context, media)
+  const { html, align } = paragraphsOf(shape, from, context)
   const columns = whole(bodies[0], 'numCol') ?? 1
   const style = css({
     ...placedAt(box),
@@ -72,16 +64,11 @@ export function standingWords(
 const usualTab = 72
 
 /** `align`: of the first one. */
-export function paragraphsOf(
-  shape: Element,
-  from: Inheritance,
-  context: PartContext,
-  media: Record<string, string>,
-): { html: string; align: 'l' | 'c' | 'r' } {
+function paragraphsOf(shape: Element, from: Inheritance, context: PartContext): { html: string; align: Align } {
   const fit = firstOf(from.bodies, body => child(body, 'normAutofit'))
-  const setting = { ...from, context, media, scale: share(fit, 'fontScale') || 1 }
+  const lookIn = (paragraph: Element, run: Node) => lookOf(paragraph, run, from, context, share(fit, 'fontScale') || 1)
   const paragraphs = children(child(shape, 'txBody'), 'p')
-  const looks = paragraphs.map(paragraph => lookOf(paragraph, children(paragraph, 'r', 'fld')[0], setting))
+  const looks = paragraphs.map(paragraph => lookIn(paragraph, children(paragraph, 'r', 'fld')[0]))
   const closer = 1 - share(fit, 'lnSpcReduction')
   let count = 0
   const written = paragraphs.map((paragraph, i) => {
@@ -90,12 +77,11 @@ export function paragraphsOf(
     const parts = children(paragraph, 'r', 'fld', 'br').filter(run => run.localName === 'br' || textOf(run))
     const runs = parts.map(run => ({
       text: run.localName === 'br' ? '\n' : textOf(run),
-      look: lookOf(paragraph, run, setting),
+      look: lookIn(paragraph, run),
       raised: whole(child(run, 'rPr'), 'baseline') ?? 0,
     }))
     // Browsers show no line after the last break.
-    if (runs.at(-1)?.text === '\n')
-      runs.push({ text: '\u200b', look: lookOf(paragraph, undefined, setting), raised: 0 })
+    if (runs.at(-1)?.text === '\n') runs.push({ text: '\u200b', look: lookIn(paragraph, undefined), raised: 0 })
     const tab = tabOf(look, look.indent)
     const pitch = typeof look.pitch === 'number' ? usualPitch * look.pitch * closer : `${look.pitch.points}px`
     const hasMark = !!look.mark && runs.length > 0
@@ -125,25 +111,18 @@ export function paragraphsOf(
 const tabOf = ({ tabAt, endsAtTab }: LevelLook, start: number): TabStop =>
   tabAt > start ? { tab: tabAt - start, ...(endsAtTab && { endsAtTab }) } : {}
 
-/** What a run looks like, and its paragraph. */
-function lookOf(paragraph: Element, run: Node, setting: Setting): LevelLook {
-  const { near, far, color, bold, context, media, scale } = setting
+/** What a run looks like, and its paragraph. `scale`: by how much too many words were made smaller. */
+function lookOf(paragraph: Element, run: Node, from: Inheritance, context: PartContext, scale = 1): LevelLook {
+  const { near, far, color } = from
   const name = `lvl${1 + (whole(child(paragraph, 'pPr'), 'lvl') ?? 0)}pPr`
   const own = [asLevel(paragraph, run ? child(run, 'rPr') : child(paragraph, 'endParaRPr')), ...near(name)]
-  const levels = [...own, ...far(name)]
-  const look = readLevel(
-    levels.map(level => ({ level, rels: context.rels })),
-    context,
-    media,
-  )
+  const look = readLevel([...own, ...far(name)], context)
   const isLink = !!child(run, 'rPr', 'hlinkClick')
   const said = firstOf(own, level => colorOf(child(level, 'defRPr'), context))
-  const isBold = firstOf(own, level => attribute(child(level, 'defRPr'), 'b'))
   return {
     ...look,
     size: look.size * scale,
     color: (isLink ? schemeColor(context.pal, 'hlink') : undefined) ?? said ?? color ?? look.color,
-    bold: isBold === undefined && bold !== undefined ? bold : look.bold,
     underline: look.underline || isLink,
   }
 }
@@ -152,12 +131,13 @@ function lookOf(paragraph: Element, run: Node, setting: Setting): LevelLook {
 export function lookOfWords(shape: Element, from: Inheritance, context: PartContext): LevelLook {
   const runs = children(child(shape, 'txBody'), 'p').flatMap(paragraph => children(paragraph, 'r', 'fld'))
   const longest = longestOf(runs)
-  const levels = [...from.near('lvl1pPr'), ...from.far('lvl1pPr')].map(level => ({ level, rels: {} }))
-  return longest ? lookOfRun(longest, from, context) : readLevel(levels, context, {})
+  return longest
+    ? lookOfRun(longest, from, context)
+    : readLevel([...from.near('lvl1pPr'), ...from.far('lvl1pPr')], context)
 }
 
 export const lookOfRun = (run: Element, from: Inheritance, context: PartContext): LevelLook =>
-  lookOf(run.parentElement as Element, run, { ...from, context, media: {}, scale: 1 })
+  lookOf(run.parentElement as Element, run, from, context)
 
 interface StandingRun {
   text: string
@@ -166,22 +146,11 @@ interface StandingRun {
 }
 
 function runHtml({ text, look, raised }: StandingRun, context: PartContext): string {
+  const { color = usualColor(context), opacity, bold, italic, underline, caps, letter } = look
   // The face for Arabic would stand first.
   const face = { ...look.face, cs: runsLeftwards(text) ? look.face.cs : undefined }
   const style = css({
-    ...lettersIn({ ...look, face }, context),
-    'font-size': look.size * (raised ? 0.7 : 1),
-    'vertical-align': raised !== 0 && (raised > 0 ? 'super' : 'sub'),
-  })
-  return tag('span', { style }, escapeHtml(text))
-}
-
-function lettersIn(
-  { color, opacity, bold, italic, underline, caps, letter, face }: LevelLook,
-  context: PartContext,
-): Settings {
-  return {
-    color: color ?? usualColor(context),
+    color,
     opacity: opacity?.toString(),
     'font-family': withFaces(sansFont, face).css,
     'font-weight': bold ? '700' : '400',
@@ -190,7 +159,10 @@ function lettersIn(
     'text-transform': caps === true && 'uppercase',
     'font-variant-caps': caps === 'small' && 'small-caps',
     'letter-spacing': letter,
-  }
+    'font-size': look.size * (raised ? 0.7 : 1),
+    'vertical-align': raised !== 0 && (raised > 0 ? 'super' : 'sub'),
+  })
+  return tag('span', { style }, escapeHtml(text))
 }
 
 function markHtml({ mark, markAt, indent, size, color }: LevelLook, count: number): string {

@@ -6,10 +6,10 @@ import { bottomOf } from '../../layouts/pieces/geometry'
 import { boldOf, longestOf } from '../drawing/text'
 import { looksOn } from '../example-frames'
 import { examplesOf } from '../example-slide'
-import { child, children, whole } from '../nodes'
+import { child, children, make, renamed, whole } from '../nodes'
 import { type MeasuredWords, measureWords } from './fit-words'
 import { inheritanceOf } from './inherited'
-import { make, type OpenPage } from './page-tree'
+import type { OpenPage } from './page-tree'
 import { lookOfRun } from './words'
 
 interface Line {
@@ -144,14 +144,9 @@ function paragraphLike(model: Element, text: string, level: number | undefined):
 }
 
 function runsLike(owner: Element, look: Element | undefined, { text, bold, italic, script }: TextRun): Element[] {
-  const own = make(owner, 'a:rPr')
-  for (const { name, value } of look?.attributes ?? [])
-    if (!/^(?:lang|altLang|dirty|err|smtClean|u)$/.test(name)) own.setAttribute(name, value)
-  own.append(
-    ...children(look)
-      .filter(one => !/^hlink/.test(one.localName))
-      .map(one => one.cloneNode(true)),
-  )
+  const own = renamed(owner, look, 'a:rPr')
+  for (const name of ['lang', 'altLang', 'dirty', 'err', 'smtClean', 'u']) own.removeAttribute(name)
+  for (const link of children(own, 'hlinkClick', 'hlinkMouseOver')) link.remove()
   if (bold) own.setAttribute('b', '1')
   if (italic) own.setAttribute('i', '1')
   if (script) own.setAttribute('baseline', script === 'sup' ? '30000' : '-25000')
