@@ -46,12 +46,8 @@ export interface Words {
 }
 
 /** `y` is the baseline. */
-export function chartText(
-  text: string,
-  x: number,
-  y: number,
-  { fill, size = baseSize, weight, anchor, halo }: Words,
-): string {
+export function chartText(text: string, x: number, y: number, words: Words): string {
+  const { fill, size = baseSize, weight, anchor, halo } = words
   const look = { fill, 'font-size': size, 'font-weight': weight, 'text-anchor': anchor }
   const clear = halo && { stroke: halo, 'stroke-width': 5, 'stroke-linejoin': 'round', 'paint-order': 'stroke' }
   return tag('text', { x, y, ...look, ...clear }, escapeHtml(text))

@@ -13,7 +13,7 @@ export const layoutCanvas: Layout<'canvas'> = (slide, context) => {
     const subject = `element ${i + 1} (${type})`
     try {
       const els = layoutCanvasElement(element, { ...context, subject, limit: page.limit })
-      own.push(...layers(els).map(one => ({ ...one, ...(step && { step }) })))
+      own.push(...layers(els).map(one => ({ ...one, step })))
     } catch (error) {
       context.warn(`${subject} could not be laid out (${messageOf(error)})`)
     }

@@ -120,19 +120,13 @@ function besideEdges({ radius = 0, roundAt = [0, 1, 2, 3] }: Corners, edges: Bor
 }
 
 /** A shape's outline lies on its edge, a border inside its box. */
-function shapeOf(
-  box: Box,
-  name: string,
-  paint: ShapePaint,
-  { radius = 0, ...corners }: Corners,
-  isCircle: boolean,
-): Layer {
+function shapeOf(box: Box, name: string, paint: ShapePaint, corners: Corners, isCircle: boolean): Layer {
   const width = paint.strokeW ?? 0
   const [w, h] = [Math.max(0.5, box.w - width), Math.max(0.5, box.h - width)]
   const inner = rounded({ x: box.x + width / 2, y: box.y + width / 2, w, h })
   if (isCircle) return { t: 'ellipse', ...inner, ...paint }
-  const bend = radius > 0 && { radius: twoDecimals(Math.max(0, radius - width / 2)), ...corners }
-  return { t: 'rect', name, ...inner, ...paint, ...bend }
+  const radius = corners.radius && twoDecimals(Math.max(0, corners.radius - width / 2))
+  return { t: 'rect', name, ...inner, ...paint, ...corners, radius }
 }
 
 function edgeOf({ side, width, style, color }: Border, box: Box, opacity: number): Layer {

@@ -16,12 +16,7 @@ import { keepLinesWhole } from './whole-lines'
  * A slide in HTML is not photographed: the browser lays it out, and it is read back box by box into elements that can
  * be edited in PowerPoint. By their place in the deck, from 0.
  */
-export async function importHtmlSlides(
-  deck: DeckSpec,
-  theme: DeckTheme,
-  page: Box,
-  inTemplate: boolean,
-): Promise<Map<number, ImportedSlide>> {
+export async function importHtmlSlides(deck: DeckSpec, theme: DeckTheme, page: Box, inTemplate: boolean) {
   const imported = new Map<number, ImportedSlide>()
   const m = new TextMeasurer(theme)
   for (const [i, slide] of deck.slides.entries())

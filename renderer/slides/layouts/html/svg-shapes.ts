@@ -21,7 +21,7 @@ export function svgToShapes(group: Element, around: number, reading: Reading): L
       const matrix = element.getScreenCTM()
       if (!matrix || style.visibility === 'hidden') return []
       return element.localName === 'text'
-        ? labelOf(element as SVGTextElement, style, matrix, opacity, reading)
+        ? labelOf(element as SVGTextElement, matrix, opacity, reading)
         : shapeOf(element, style, matrix, opacity)
     },
   )
@@ -44,13 +44,8 @@ function onPage(segments: PathSegment[], { a, b, c, d, e, f }: DOMMatrix): PathS
   })
 }
 
-function labelOf(
-  label: SVGTextElement,
-  style: Style,
-  matrix: DOMMatrix,
-  opacity: number,
-  reading: Reading,
-): TextElement | undefined {
+function labelOf(label: SVGTextElement, matrix: DOMMatrix, opacity: number, reading: Reading): TextElement | undefined {
+  const style = getComputedStyle(label)
   const text = label.textContent?.replace(/\s+/g, ' ').trim()
   // A label may be hidden, or only a tooltip.
   if (!text || label.getNumberOfChars() === 0) return undefined

@@ -28,10 +28,9 @@ export function schemeColor({ scheme, map }: TemplatePalette, name: string | und
   return lookUp(scheme, lookUp(map, name) ?? name)
 }
 
-const baseColors: Record<
-  string,
-  (node: Element, val: string | undefined, palette: TemplatePalette) => string | undefined
-> = {
+type BaseColor = (node: Element, val: string | undefined, palette: TemplatePalette) => string | undefined
+
+const baseColors: Record<string, BaseColor> = {
   srgbClr: (_, val) => `#${val}`,
   sysClr: (node, val) => `#${attribute(node, 'lastClr') ?? (val === 'window' ? 'FFFFFF' : '000000')}`,
   prstClr: (_, val) => namedColor(val),
@@ -78,11 +77,8 @@ export function resolveColor(node: Node, palette: TemplatePalette, given?: Resol
 
 /** The colour inside a fill, a stop of a gradient or a reference to a style. */
 export function colorChild(node: Node, palette: TemplatePalette, given?: ResolvedColor): ResolvedColor | undefined {
-  return resolveColor(
-    children(node).find(({ localName }) => localName.endsWith('Clr')),
-    palette,
-    given,
-  )
+  const color = children(node).find(({ localName }) => localName.endsWith('Clr'))
+  return resolveColor(color, palette, given)
 }
 
 function hslToRgb(hue: number, saturation: number, lightness: number): Channels {

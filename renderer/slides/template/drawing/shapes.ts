@@ -58,9 +58,9 @@ function framedPicture(picture: Element, box: Placement, context: PartContext): 
 function filledWith({ part, look }: PictureFill, box: Placement, spPr: Node, context: PartContext): SlideElement {
   const clip = clipIn(spPr, box, context)
   const { w, h, rot, flipH, flipV } = box
-  const turned = (rot || flipH || flipV) && { w, h, by: rot, flipH, flipV }
+  const turned = rot || flipH || flipV ? { w, h, by: rot, flipH, flipV } : undefined
   const seen = seenBox({ ...boxOf(box), turn: rot })
-  return { t: 'image', ...boxOf(seen), src: `tpl:${part}`, ...look, ...(clip && { clip }), ...(turned && { turned }) }
+  return { t: 'image', ...boxOf(seen), src: `tpl:${part}`, ...look, clip, turned }
 }
 
 /** What an outline other than a rectangle leaves of a picture. */
