@@ -3,22 +3,14 @@ import type { Box, LayoutResult, Size, TextElement } from './elements'
 import type { TemplateParts } from './template'
 import type { TemplatePage } from './template-pages'
 
-/** What the model is told of a template's look. */
-export interface TemplateFacts {
-  /** For titles and for other words: "<East Asian one> / <Latin one>", or what there is of that. */
-  typefaces: string[]
-  /** Where html may stand on a page with a title, in points. */
-  free?: Box
-}
-
 /** What the slides window does for the main process. After `show` and `draw` its page is photographed. */
 export interface SlidesJobs {
   /** The window keeps the result for `show`. Media are named by their addresses. */
   layout(job: { deck: DeckSpec; template?: TemplateParts }): LayoutResult
   /** `parts`: only what has to be photographed for the file, on a transparent page. */
   show(job: { index: number; parts?: boolean }): ShownSlide
-  /** `pages`: what new slides can be made of. */
-  'template:facts'(job: { template: TemplateParts }): TemplateFacts & { pages: TemplatePage[] }
+  /** `look`: what the model is told of it. `pages`: what new slides can be made of. */
+  'template:facts'(job: { template: TemplateParts }): { look: string[]; pages: TemplatePage[] }
   /** One of the template's own pages as its people left it. */
   standing(job: { template: TemplateParts; page: TemplatePage }): void
   /** Words of the user's own slide that have changed, where they need more room. */

@@ -182,9 +182,8 @@ test('where html may stand is told of the page that it gets, whichever design co
     return { part, rels: {}, xml: sheet('sldLayout', places, { attributes: 'type="obj"' }) }
   })
   const { parts } = await lay([{ layout: 'html', title: 'A year', html: '<p>Owls</p>' }], template)
-  const { free } = await slides.window.queueSlidesJob('template:facts', { template })
-  const { x = 0, y = 0, w = 0, h = 0 } = free ?? {}
-  expect([parts, [x, y, w, h].map(Math.round)]).toEqual([['side'], designs.side?.[1]])
+  const { look } = await slides.window.queueSlidesJob('template:facts', { template })
+  expect([parts, look.at(-1)]).toEqual([['side'], 'free for html on a page with a title: x 325–915, y 45–461'])
 })
 
 function templateOf(w: number, h: number): TemplateParts {
@@ -216,6 +215,29 @@ test("above a company's line under titles always stands something, on a cover it
   }
   expect(await onTop(block([0, 84, 960, 4]))).toEqual([['On something'], ['Talk'], ['They say'], ['Talk']])
   expect(await onTop()).toEqual([[], ['Talk'], ['They say'], []])
+})
+
+test("a company's titles are as large as the longest of a deck can be, also on its own pages, and one that is too long is told", async () => {
+  const places = [placeholder('title', [40, 20, 880, 60], 'Old'), placeholder('body', [40, 100, 880, 380], 'Old words')]
+  const template = {
+    ...templateOf(960, 540),
+    slides: [{ part: 's', layout: 'l', rels: {}, xml: sheet('sld', places) }],
+  }
+  template.master.xml = sheet('sldMaster', [block([0, 84, 960, 4])]).replace(
+    '</p:cSld>',
+    '</p:cSld><p:txStyles><p:titleStyle><a:lvl1pPr><a:defRPr sz="4000"/></a:lvl1pPr></p:titleStyle></p:txStyles>',
+  )
+  const sizesWith = async (title: string) => {
+    const own: SlideSpec = { layout: 'design', design: 'slide 1', title: 'Owls', places: [{ text: 'They hunt' }] }
+    const { laid, texts, warnings } = await lay([points, points, { ...points, title }, own], template)
+    const [, written] = /type="title".*?sz="(\d+)"/s.exec(Object.values(laid.copies ?? {})[0]?.xml ?? '') ?? []
+    const sizes = texts.flatMap(({ name, size }) => (name === 'Title' ? size : [])).slice(1)
+    return [...sizes, Number(written) / 100, warnings.length]
+  }
+  const [short = 0, long = 0, ...rest] = await sizesWith('Most owls hunt at dawn and at dusk, and some around noon')
+  expect([short < 40, short, ...rest]).toEqual([true, long, long, 0])
+  const [usual = 0, tooLong = 0, , told] = await sizesWith('Owls hunt at night '.repeat(6))
+  expect([usual, tooLong < usual, told]).toEqual([40, true, 1])
 })
 
 test('a table with many rows has words that can be read, each name on one line, and a remark no larger than they are', async () => {

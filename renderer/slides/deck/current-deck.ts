@@ -7,6 +7,7 @@ import { type DeckTheme, pickDeckTheme } from '../../../shared/slides/themes'
 import { type Diagram, drawDiagram } from '../drawings/mermaid'
 import { importHtmlSlides, layoutDeck } from '../layouts'
 import { boxOfRect } from '../layouts/pieces/geometry'
+import { joinTitles } from '../layouts/pieces/slide-title'
 import { GroundPainter } from '../look/ground-painter'
 import { judge } from '../look/judge'
 import { groundIn, makeLegible } from '../look/legible'
@@ -34,7 +35,8 @@ export async function layOut({ deck: written, template }: JobPayload<'layout'>):
   const theme = frames ? templateTheme(deck, frames) : pickDeckTheme(deck)
   const media = collectDeckMedia(deck)
   const [sizes, drawings] = await Promise.all([mediaSizes(media), drawDiagrams(media.mermaid, theme), warmMathFonts()])
-  const filled = template && fillPages(deck, template, sizes)
+  const title = frames?.content.title
+  const filled = template && fillPages(deck, template, sizes, title && joinTitles(deck, title, theme))
   for (const made of filled?.values() ?? []) {
     const seen = await painter.beneathWords({ els: [], filled: made.page, part: made.part }, theme)
     for (const one of made.drawn) one.box = seen.freeRoom(one.box)

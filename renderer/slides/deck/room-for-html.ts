@@ -82,7 +82,7 @@ export function wholeRow(title: FrameBox, ground: Ground, end = 0): FrameBox {
   const more = Math.max(0, 2.5 * Math.min(size, 44) - h)
   const top = Math.min(y, Math.max(12, y - shareAbove[anchor] * more))
   const bottom = Math.max(y + h, Math.min(end - 8, top + h + more))
-  const rooms = [{ ...row, y: top, h: bottom - top }, row].map(one => freeIn(one, ground, 0))
+  const rooms = [{ ...row, y: top, h: bottom - top }, row].map(one => freeIn(one, ground))
   const free = rooms.find(room => liesInside(title, room, 6) && ground.evenness(room) > 0.95)
   return (!plate && align !== 'r' && free) || title
 }
@@ -100,8 +100,8 @@ export function asWideAsOwn({ title, body }: Pick<TemplateFrame, 'title' | 'body
   return { title: title && Math.abs(title.x - body.x) < 2 ? widened(title) : title, body: widened(body) }
 }
 
-function freeIn(place: FrameBox, ground: Ground, least = 0.5): FrameBox {
-  const room = ground.freeRoom(place, least)
+function freeIn(place: FrameBox, ground: Ground): FrameBox {
+  const room = ground.freeRoom(place)
   // What stands in the middle stays there.
   const aside = place.align === 'c' ? Math.max(room.x - place.x, rightOf(place) - rightOf(room)) : 0
   return { ...place, ...room, ...(aside && { x: place.x + aside, w: place.w - 2 * aside }) }

@@ -3,18 +3,24 @@ import type { Box } from '../../../shared/slides/elements'
 import type { JobPayload, JobResult } from '../../../shared/slides/jobs'
 import { pageLike, type TemplateParts } from '../../../shared/slides/template'
 import type { PagePlace, TemplatePage } from '../../../shared/slides/template-pages'
-import { areaOf, boxOf, liesInside, overlapOf } from '../layouts/pieces/geometry'
+import { areaOf, bottomOf, liesInside, overlapOf, rightOf } from '../layouts/pieces/geometry'
+import { inPoints } from '../layouts/pieces/warnings'
 import { GroundPainter } from '../look/ground-painter'
-import { listPages } from '../template/own-pages/list-pages'
+import { lettersIn, listPages } from '../template/own-pages/list-pages'
 import { layOut } from './current-deck'
 import { framesWithFreeRoom } from './room-for-html'
 
 export async function templateFacts({ template }: JobPayload<'template:facts'>): Promise<JobResult<'template:facts'>> {
   const page = pageLike(template.size)
   const { content, fonts } = await framesWithFreeRoom(template, new GroundPainter(page, template))
-  const typefaces = [fonts.head, fonts.body].map(({ latin, ea }) => [ea, latin].filter(Boolean).join(' / '))
-  const free = content.body && boxOf(content.body)
-  return { typefaces: typefaces.filter(Boolean), free, pages: await soundPages(template, page) }
+  const { title, body } = content
+  const typefaces = [fonts.head, fonts.body].flatMap(({ latin, ea }) => [ea, latin].filter(Boolean).join(' / ') || [])
+  const look = [
+    typefaces.length > 0 && `typefaces: ${typefaces.join('; ')}`,
+    title && `room for titles of about ${lettersIn(title, template.slides[0]?.xml ?? '', true, true)} letters`,
+    body && inPoints`free for html on a page with a title: x ${body.x}–${rightOf(body)}, y ${body.y}–${bottomOf(body)}`,
+  ]
+  return { look: look.flatMap(one => one || []), pages: await soundPages(template, page) }
 }
 
 /** Only those on which new words and pictures, as many as the model is told to give, come out without a fault. */

@@ -73,7 +73,7 @@ export class Ground {
    * The largest part of the box that nothing reaches into. Gradients and pale shapes are ground, and so is all of a
    * photograph or a pattern that leaves hardly any.
    */
-  freeRoom(box: Box, least = 0.5): Box {
+  freeRoom(box: Box): Box {
     const around = grown(box, margin)
     const inside = this.pixelsIn(around)
     const field = this.fieldIn(around)
@@ -84,7 +84,7 @@ export class Ground {
     }
     const free = largestBox(inside, grainsOf(this.page).w, isFree)
     const room = overlapOf(grown(free, -margin), box)
-    return areaOf(room) > least * areaOf(box) ? room : box
+    return areaOf(room) > 0.45 * areaOf(box) ? room : box
   }
 
   private fieldIn(box: Box): number | undefined {

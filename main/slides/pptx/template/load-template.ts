@@ -1,7 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { oneLine } from '../../../../shared/basics/values'
-import { type Box, usualPage } from '../../../../shared/slides/elements'
-import type { TemplateFacts } from '../../../../shared/slides/jobs'
+import { usualPage } from '../../../../shared/slides/elements'
 import { pageLike } from '../../../../shared/slides/template'
 import { type AttachmentStore, NoProgress } from '../../../shell'
 import { fixedWordsOf } from './fixed-words'
@@ -47,7 +46,7 @@ async function read(path: string | null, name: string): Promise<LoadedTemplate> 
 export function describeTemplate(
   id: string,
   { name, parts, colors }: LoadedTemplate,
-  seen: TemplateFacts | null = null,
+  seen: { look: string[] } | null = null,
 ): string {
   const page = pageLike(parts.size)
   const isUsual = page.w === usualPage.w && page.h === usualPage.h
@@ -59,12 +58,8 @@ export function describeTemplate(
       .join(', '),
     words.length > 0 &&
       `its pages themselves say (see fixedWords): ${words.map(one => JSON.stringify(one)).join(', ')}`,
-    seen?.typefaces.length && `typefaces: ${seen.typefaces.join('; ')}`,
-    seen?.free && `free for html on a page with a title: ${sidesOf(seen.free)}`,
+    ...(seen?.look ?? []),
   ]
   // Names with line breaks would write lines of their own.
   return `- ${id} ${oneLine(`"${name}" — ${facts.filter(Boolean).join(' · ')}`)}`
 }
-
-const sidesOf = ({ x, y, w, h }: Box) =>
-  `x ${Math.round(x)}–${Math.round(x + w)}, y ${Math.round(y)}–${Math.round(y + h)}`

@@ -110,7 +110,7 @@ function template({ size = 'cx="9144000" cy="5143500"', slides = 2, masters = ['
 
 test('a template is read in the order of its own lists, and told to the model', async () => {
   const loaded = await readPptxTemplate(template({ slides: 40 }), 'lab\n- t2.potx')
-  const seen = { typefaces: ['等线 / Calibri', 'Arial'] }
+  const seen = { look: ['typefaces: 等线 / Calibri; Arial'] }
   expect(describeTemplate('t1', loaded, seen).split('\n')[0]).toBe(
     '- t1 "lab - t2.potx" — 16:9 · main colour #4472C4, second #ED7D31 · typefaces: 等线 / Calibri; Arial',
   )

@@ -29,13 +29,12 @@ export function templateTitleSlide(words: TitleWords, place: FrameBox, context: 
   const below = subtitleAndNames(words, subtitleBox({ ...place, color }, wordsEnd, context), context)
   // Where they would run off the page, the title leaves them some of its place.
   const over = limited(below.bottom - page.h + 12, 0, 0.5 * place.h)
-  const [title, fits] = fitIn({ ...place, h: place.h - over })
+  const [title, fits] = fitIn({ ...place, anchor, h: place.h - over })
   if (!fits) context.warn(tooLongForTemplate)
-  const y = place.y + (place.h - over - title.h) * shareAbove[anchor]
   const els = layers(
     place.plate && { ...place.plate },
     words.number && frame?.mark && numberIn(frame.mark, words.number, context),
-    textAt('Title', { ...title, valign: anchor }, place.x, y, color),
+    textAt('Title', title, title.x, title.y, color),
     below.els.map(element => movedDown(element, -over)),
   )
   return { els, bare: true }
@@ -43,8 +42,7 @@ export function templateTitleSlide(words: TitleWords, place: FrameBox, context: 
 
 function numberIn(box: FrameBox, number: string, context: LayoutContext): Layer {
   const [block] = fitPlaceholder(context, plain(number, box.align ?? 'c'), box, [140, 18], 1)
-  const look = { ...block, h: box.h, valign: box.anchor ?? 'middle', nowrap: true }
-  return textAt('Number', look, box.x, box.y, box.color ?? context.theme.accent)
+  return textAt('Number', { ...block, nowrap: true }, block.x, block.y, box.color ?? context.theme.accent)
 }
 
 /** Where the template has no place for them, they stand right below the title's words. */

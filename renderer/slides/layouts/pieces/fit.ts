@@ -1,8 +1,8 @@
 import type { BulletItem } from '../../../../shared/slides/deck'
-import type { Size, SlideElement, TextPara } from '../../../../shared/slides/elements'
+import type { Box, Size, SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
-import { limited } from './geometry'
+import { boxOf, limited, shareAbove } from './geometry'
 import { bulletParas, heading, spaced, type TextBlock, type TextStyle, titleSize } from './text'
 import { isWhole, reserve } from './whole-words'
 
@@ -125,16 +125,16 @@ export function fitPlaceholder(
   box: FrameBox,
   [max, min]: [max: number, min: number],
   lines: number,
-): Fitted<TextBlock> {
+): Fitted<TextBlock & Box> {
   const from = limited(box.size ?? 28, min, max)
-  const allowed = limited(Math.floor((box.h + 2) / spaced(from, 1.22).line), 1, lines)
-  const passes = ({ h, line }: TextBlock) => h <= Math.max(line * allowed, Math.min(line * lines, box.h)) + 1
-  const { italic, caps } = box
+  const passes = ({ h, line }: TextBlock) => h <= Math.max(line, Math.min(line * lines, box.h + 2)) + 1
+  const { italic, caps, anchor = 'middle' } = box
   const words = paras.map(para => ({ ...para, runs: para.runs.map(run => ({ italic, ...run })) }))
   const measure = (size: number) =>
     m.text(words, reserve * box.w, { ...spaced(size, 1.22), font: 'head', bold: !!box.bold, caps })
   const [block, ...fitted] = shrink({ from, to: Math.max(0.8 * min, 0.62 * from) }, measure, passes)
-  return [{ ...block, w: box.w, h: Math.max(box.h, block.h) }, ...fitted]
+  const h = Math.max(box.h, block.h)
+  return [{ ...block, ...boxOf(box), y: box.y + (box.h - h) * shareAbove[anchor], h, valign: anchor }, ...fitted]
 }
 
 export type Formula = Size & { latex: string; size: number }

@@ -1,8 +1,10 @@
+import type { DeckSpec } from '../../../../shared/slides/deck'
 import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext } from '../context'
-import { fitPlaceholder } from './fit'
-import { bottomOf, shareAbove, withGap } from './geometry'
+import { fitPlaceholder, type Sizes } from './fit'
+import { bottomOf, limited, withGap } from './geometry'
+import { TextMeasurer } from './measurer'
 import { type Caption, captionBlock } from './media'
 import { ownTitle } from './own-title'
 import { layers } from './shapes'
@@ -48,19 +50,29 @@ export function slideTitle(text: string, context: LayoutContext): SlideTitle {
   return box ? titleInTemplate(text, box, context) : ownTitle(text, context)
 }
 
+const fitTitle = (text: string, box: FrameBox, lines: number, { m, theme }: Pick<LayoutContext, 'm' | 'theme'>) =>
+  fitPlaceholder({ m }, [paragraph(text, theme.accent, { align: box.align })], box, [44, 16], lines)
+
+/** All titles of a deck are as large as the longest can be. One that is much longer than most has to be shortened. */
+export function joinTitles({ slides }: DeckSpec, box: FrameBox, theme: LayoutContext['theme']): Sizes {
+  const { size: from = 28 } = box
+  const m = new TextMeasurer(theme)
+  const sizes = slides.slice(slides.length > 1 ? 1 : 0).flatMap(({ layout, title }) => {
+    if (!title || ['section', 'image', 'end'].includes(layout)) return []
+    const [one = 0, two = 0] = [1, 2].map(lines => fitTitle(title, box, lines, { m, theme })[0].size)
+    // Rather a little smaller than in two lines.
+    return one > 0.85 * two ? one : two
+  })
+  m.done()
+  const [usual = from] = sizes.sort((one, other) => one - other).slice(sizes.length >> 1)
+  box.size = limited(sizes.find(size => size > 0.8 * usual) ?? from, Math.floor(0.7 * from), 44)
+  return { from, to: box.size }
+}
+
 function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): SlideTitle {
   const { theme, frame } = context
-  const words = paragraph(text, theme.accent, { align: box.align })
-  const fitIn = (lines: number) => fitPlaceholder(context, [words], box, [44, 16], lines)
-  // Rather a little smaller than in two lines.
-  const [one, two] = [fitIn(1), fitIn(2)]
-  const [block, fits] = one[1] && one[0].size > 0.85 * two[0].size ? one : two
-  if (!fits) context.warn(tooLongForTemplate)
-  const color = box.color ?? theme.titleColor ?? theme.text
-  const { anchor = 'middle' } = box
-  const y = box.y + (box.h - block.h) * shareAbove[anchor]
-  return {
-    els: layers(box.plate && { ...box.plate }, textAt('Title', { ...block, valign: anchor }, box.x, y, color)),
-    bottom: frame?.body?.y ?? bottomOf(box) + 2,
-  }
+  const [block] = fitTitle(text, box, 2, context)
+  if (block.size < (box.size ?? 0)) context.warn(tooLongForTemplate)
+  const title = textAt('Title', block, block.x, block.y, box.color ?? theme.titleColor ?? theme.text)
+  return { els: layers(box.plate && { ...box.plate }, title), bottom: frame?.body?.y ?? bottomOf(box) + 2 }
 }

@@ -26,6 +26,8 @@ export interface PageFacts {
   date: string
   /** The sizes of pictures by address. */
   sizes: ReadonlyMap<string, Size>
+  /** The size of the company's titles, and that of the deck's. */
+  titles: { from: number; to: number }
 }
 
 export interface FilledSlide {
@@ -45,6 +47,7 @@ export function fillPages(
   deck: DeckSpec,
   template: TemplateParts,
   sizes: ReadonlyMap<string, Size>,
+  titles = { from: 1, to: 1 },
 ): Map<number, FilledSlide> {
   const filled = new Map<number, FilledSlide>()
   if (!deck.slides.some(({ layout }) => layout === 'design')) return filled
@@ -52,7 +55,7 @@ export function fillPages(
   const feet = { footer: footerOf(deck), date: dateOf(deck) }
   for (const [i, slide] of deck.slides.entries()) {
     const page = slide.layout === 'design' && pages.find(({ name }) => name === slide.design)
-    const made = page && fillPage(template, page, slide, { number: i + 1, ...feet, sizes })
+    const made = page && fillPage(template, page, slide, { number: i + 1, ...feet, sizes, titles })
     if (made) filled.set(i, made)
   }
   return filled
@@ -104,7 +107,8 @@ function fillPage(
   // What was alike stays alike.
   for (const { shape, place, old, size, scale } of written) {
     const alike = written.filter(other => size === other.size && isLike(place, other.place)).map(other => other.scale)
-    makeSmaller(shape, Math.min(scale, ...alike), page)
+    const { from, to } = facts.titles
+    makeSmaller(shape, Math.min(scale, ...alike, place.kind === 'title' && size === from ? to / from : 1), page)
     keepInMiddle(shape, place.kind === 'title' ? undefined : old, page)
   }
   writeFeet(page, facts)

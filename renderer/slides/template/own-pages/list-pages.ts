@@ -124,7 +124,7 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
     ...place,
     kind: 'text',
     says: isPrompt ? '' : says,
-    letters: lettersIn(words, size, says, isPrompt),
+    letters: lettersIn(words, says, isPrompt, isTitle),
     size,
     isTitle,
     ...(isFoot && { isFoot }),
@@ -134,11 +134,14 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
 }
 
 /** How many letters a place has room for. As many as stand there now fit in any case. */
-function lettersIn({ w, h }: Box, size: number, says: string, isPrompt: boolean): number {
-  const width = (hasChinese(says) ? 1 : 0.5) * size
+export function lettersIn(place: FrameBox, says: string, isPrompt: boolean, isTitle: boolean): number {
+  const { w, h, caps } = place
+  const size = Math.min(place.size ?? 18, isTitle ? 36 : Infinity)
+  const width = (hasChinese(says) ? 1 : caps ? 0.7 : 0.5) * size
   const lines = Math.max(1, Math.floor(h / (1.2 * size)))
-  // Lists need air.
-  const most = Math.max(Math.floor(w / width - 2) * (lines > 2 ? 0.6 * lines : lines), isPrompt ? 1 : says.length)
+  // Titles and lists need air.
+  const filled = isTitle ? Math.ceil(lines / 2) : lines > 2 ? 0.6 * lines : lines
+  const most = Math.max(Math.floor(w / width - 2) * filled, isPrompt ? 1 : says.length)
   return most < 20 ? Math.round(most) : Math.round(most / 10) * 10
 }
 
