@@ -1,3 +1,4 @@
+import type { LayoutFields } from '../../../../shared/slides/deck'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, shrink } from '../pieces/fit'
@@ -6,14 +7,8 @@ import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { tooLongForTemplate } from '../pieces/slide-title'
 import { apart, paragraph, plain, spaced, textAt } from '../pieces/text'
 
-export interface TitleWords {
-  title: string
-  subtitle?: string
-  /** Names, place and date, under the subtitle. */
-  lines?: string[]
-  /** The number of a section. */
-  number?: string
-}
+/** `lines`: names, place and date, under the subtitle. */
+type TitleWords = LayoutFields['section'] & { lines?: string[] }
 
 /** A title, section or end slide in the boxes that the template has for it. */
 export function templateTitleSlide(words: TitleWords, place: FrameBox, context: LayoutContext): Placed {

@@ -10,12 +10,6 @@ import { ownTitle } from './own-title'
 import { layers } from './shapes'
 import { paragraph, textAt } from './text'
 
-export interface SlideTitle {
-  els: SlideElement[]
-  /** Content may start below this. */
-  bottom: number
-}
-
 export const tooLongForTemplate = 'the title is too long for its place in the template — shorten it'
 
 /** The title's elements, and the room from `gap` below it to the bottom of the content frame. */
@@ -40,14 +34,20 @@ export function overCaption(
 }
 
 /** Where a statement or a quotation stands. Its mark is beside it. */
-export function roomForSentence(title: SlideTitle | undefined, { frame, contentFrame }: LayoutContext): Box {
+export function roomForSentence(title: { bottom: number } | undefined, { frame, contentFrame }: LayoutContext): Box {
   const y = frame?.body?.y ?? title?.bottom ?? 100
   return { x: contentFrame.x + 60, y, w: contentFrame.w - 120, h: contentFrame.bottom - y }
 }
 
-export function slideTitle(text: string, context: LayoutContext): SlideTitle {
-  const box = context.frame?.title
-  return box ? titleInTemplate(text, box, context) : ownTitle(text, context)
+/** Content may start below its `bottom`. */
+export function slideTitle(text: string, context: LayoutContext): ReturnType<typeof ownTitle> {
+  const { theme, frame } = context
+  const box = frame?.title
+  if (!box) return ownTitle(text, context)
+  const [block] = fitTitle(text, box, 2, context)
+  if (block.size < (box.size ?? 0)) context.warn(tooLongForTemplate)
+  const title = textAt('Title', block, block.x, block.y, box.color ?? theme.titleColor ?? theme.text)
+  return { els: layers(box.plate && { ...box.plate }, title), bottom: frame.body?.y ?? bottomOf(box) + 2 }
 }
 
 const fitTitle = (text: string, box: FrameBox, lines: number, { m, theme }: Pick<LayoutContext, 'm' | 'theme'>) =>
@@ -67,12 +67,4 @@ export function joinTitles({ slides }: DeckSpec, box: FrameBox, theme: LayoutCon
   const [usual = from] = sizes.sort((one, other) => one - other).slice(sizes.length >> 1)
   box.size = limited(sizes.find(size => size > 0.8 * usual) ?? from, Math.floor(0.7 * from), 44)
   return { from, to: box.size }
-}
-
-function titleInTemplate(text: string, box: FrameBox, context: LayoutContext): SlideTitle {
-  const { theme, frame } = context
-  const [block] = fitTitle(text, box, 2, context)
-  if (block.size < (box.size ?? 0)) context.warn(tooLongForTemplate)
-  const title = textAt('Title', block, block.x, block.y, box.color ?? theme.titleColor ?? theme.text)
-  return { els: layers(box.plate && { ...box.plate }, title), bottom: frame?.body?.y ?? bottomOf(box) + 2 }
 }
