@@ -84,7 +84,8 @@ const twins: [name: RegExp, face: string][] = [
   [/^calibri/i, 'Carlito'],
   [/^cambria/i, 'Caladea'],
   [/^segoe ui/i, 'Selawik'],
-  [/^arial(?! narrow| black)/i, 'Liberation Sans'],
+  [/^arial narrow/i, 'Liberation Sans Narrow'],
+  [/^arial(?! black)/i, 'Liberation Sans'],
   [/^times new roman/i, 'Liberation Serif'],
   [/^courier new/i, 'Liberation Mono'],
   [/^georgia/i, 'Gelasio'],
@@ -115,7 +116,6 @@ function alikeFaces(name: string, isSerif = serifFacePattern.test(name)): string
   const [, known] = standInTable.find(([named]) => named.test(name)) ?? []
   if (known) return known
   if (isSerif) return ["'Times New Roman'", "'Liberation Serif'"]
-  if (/^arial narrow/i.test(name)) return ["'Liberation Sans Narrow'", 'Arial', "'Liberation Sans'"]
   return wideFacePattern.test(name) ? ['Verdana', "'DejaVu Sans'"] : ['Arial', "'Liberation Sans'"]
 }
 

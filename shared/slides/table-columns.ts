@@ -33,6 +33,5 @@ export function columnLooks({ cols, rows, rtl, side = 10, inset = 10 }: ColumnsO
   })
 }
 
-/** "$1,200", "18.6 Mio. €", "84 %", "7.5年", "$2.1 million" */
-const figure =
-  /^[^\p{L}\p{Nd}]*(\p{Lu}{3} )?\p{Nd}[\p{Nd}.,’\s]*[^\p{L}\p{Nd}]*(\p{L}{1,4}\.?)?[^\p{L}\p{Nd}]*$|^\p{Sc}[\p{Nd}.,]+ \p{L}+$/u
+/** One number with at most a word behind it: "$1,200", "18.6 Mio. €", "84 %", "7.5年", "0.3 million" */
+const figure = /^[^\p{L}\p{Nd}]*(\p{Lu}{3} )?\p{Nd}[\p{Nd}.,’\s]*[^\p{L}\p{Nd}]*\p{L}*[^\p{L}\p{Nd}]*$/u

@@ -9,6 +9,7 @@ test('figures end below each other, signs stand in the middle, and all else begi
     [['12', '8', '120'], 'l'],
     [['1.200 €', '18,6 Mio. €', 'auf Anfrage'], 'r'],
     [['$14,200', '$2.1 million', '–'], 'r'],
+    [['0.3 million', '–', '14.2 million'], 'r'],
     [['7.5年', '4,800万元', '**84** %'], 'r'],
     [['✓', '–', '✓'], 'c'],
     [['20–24', '0–5', '5–8'], 'l'],

@@ -1,12 +1,12 @@
 import { twoDigits } from '../../../../shared/basics/format'
 import type { Layout } from '../context'
 import { headingOver, shrink } from '../pieces/fit'
-import { tallest, topIn, withGap } from '../pieces/geometry'
-import { fillGrid } from '../pieces/grid'
+import { tallest, topIn } from '../pieces/geometry'
+import { fillGrid, levelled, type NamedWords } from '../pieces/grid'
 import { coverImage } from '../pieces/media'
 import { inSteps, layers, rect } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, plain, spaced, textAt } from '../pieces/text'
+import { heading, plain, spaced } from '../pieces/text'
 
 const pad = 20
 
@@ -20,25 +20,25 @@ export const layoutCards: Layout<'cards'> = ({ cards, ...slide }, context) => {
   // Before the words get smaller, the numbers do.
   const labels = { from: hasTags || hasPictures ? 1 : 2, to: hasTags ? 1 : 0 }
   const titles = cards.map(card => card.title)
-  const [{ measured, pictureH, titleY, textY, needed, most, ...grid }, fits] = fillGrid(
+  const [{ measured, pictureH, needed, most, ...grid }, fits] = fillGrid(
     { title, room, count: cards.length, perRow: cards.length === 4 ? 2 : 3, gap: { w: 20, h: 20 } },
-    (size, width, most) => {
+    (size, width, perRow, most) => {
       const w = width - 2 * pad
       const pictureH = hasPictures ? Math.round(Math.min(0.5 * width, 0.42 * most)) : 0
       const titleStyle = headingOver(size, titles, w, context)
       const measure = (label: number) => {
-        const measured = cards.map((card, i) => ({
-          image: card.image,
-          label: m.text(label ? plain(card.tag?.trim() ?? twoDigits(i + 1)) : [], w, labelStyles[label] ?? titleStyle),
-          title: m.words(card.title, w, titleStyle),
-          text: m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent }),
-        }))
-        const heightOf = (piece: 'label' | 'title' | 'text') => tallest(measured.map(card => card[piece]))
-        const titleY = pictureH + pad + withGap(8, { h: heightOf('label') })
-        const textY = titleY + heightOf('title') + 10
-        const needed = textY - 10 + withGap(10, { h: heightOf('text') }) + pad
-        const texts = measured.flatMap(({ title, text }) => [title, text])
-        return { measured, texts, pictureH, titleY, textY, needed }
+        const words = cards.map((card, i): NamedWords[] => [
+          [
+            'Tag',
+            m.text(label ? plain(card.tag?.trim() ?? twoDigits(i + 1)) : [], w, labelStyles[label] ?? titleStyle),
+            theme.accent,
+          ],
+          ['Card Title', m.words(card.title, w, titleStyle), theme.text],
+          ['Card Text', m.words(card.text, w, { ...spaced(size, 1.5), stress: theme.accent }), theme.text],
+        ])
+        const measured = levelled(words, perRow, 10)
+        const texts = measured.flatMap(({ texts: [, ...others] }) => others)
+        return { measured, texts, pictureH, needed: pictureH + tallest(measured) + 2 * pad }
       }
       return shrink(labels, measure, ({ needed }) => needed <= most)[0]
     },
@@ -48,15 +48,12 @@ export const layoutCards: Layout<'cards'> = ({ cards, ...slide }, context) => {
 
   const h = Math.min(most, Math.max(needed, pictureH ? 0 : Math.min(0.5 * most, 1.3 * needed)))
   const top = topIn(room, grid.heightWith(h), 0.4)
-  const els = inSteps(measured, context, ({ image, label, title, text }, i) => {
+  const els = inSteps(cards, context, ({ image }, i) => {
     const box = grid.boxAt(i, top, h)
-    const x = box.x + pad
     return [
       rect(box, theme.surface, { radius: 12 }),
       image && { ...coverImage(image, { ...box, h: pictureH }, context), name: 'Card Picture', round: true },
-      textAt('Tag', label, x, box.y + pictureH + pad, theme.accent),
-      textAt('Card Title', title, x, box.y + titleY, theme.text),
-      textAt('Card Text', text, x, box.y + textY, theme.text),
+      measured[i]?.at(box, box.y + pictureH + pad),
     ]
   })
   return { els: layers(title, els) }

@@ -4,7 +4,7 @@ import { bottomOf, rightOf, topIn, withGap } from '../pieces/geometry'
 import { captionBlock } from '../pieces/media'
 import { bar, layers, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { heading, paragraph, textAt } from '../pieces/text'
+import { heading, paragraph, textAt, titleSize } from '../pieces/text'
 
 export const layoutChart: Layout<'chart'> = ({ title: name, chart, takeaway, caption: note }, context) => {
   const { theme } = context
@@ -16,7 +16,7 @@ export const layoutChart: Layout<'chart'> = ({ title: name, chart, takeaway, cap
   const height = room.h - withGap(10, caption)
   const place = under ? { w: room.w - 18, h: 0.25 * height } : { w: room.w - w - 36, h: height }
   const paras = takeaway ? [paragraph(takeaway, theme.accent)] : []
-  const [words] = fitText(context, paras, place, { from: 22, to: 14 }, heading)
+  const [words] = fitText(context, paras, place, { from: Math.min(22, titleSize(title)), to: 14 }, heading)
   const box = { ...room, w, h: under ? height - withGap(28, words) : height }
   const els = layers(title, { t: 'chart', ...box, chart }, caption.at(box.x, bottomOf(box) + 10))
   if (!takeaway) return { els }

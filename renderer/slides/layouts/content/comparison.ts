@@ -3,14 +3,14 @@ import type { Box, SlideElement } from '../../../../shared/slides/elements'
 import type { Layout, LayoutContext } from '../context'
 import { headingOver } from '../pieces/fit'
 import { tallest, topIn } from '../pieces/geometry'
-import { fillGrid } from '../pieces/grid'
+import { fillGrid, levelled, type NamedWords } from '../pieces/grid'
 import { bar, layers, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { bulletParas, spaced, textAt } from '../pieces/text'
+import { bulletParas, spaced } from '../pieces/text'
 
 const pad = 16
-/** From a column's top to its points, without the heading itself. */
-const aboveWords = 36
+/** From a column's top to its heading. */
+const aboveWords = 28
 
 export const layoutComparison: Layout<'comparison'> = (slide, context) => {
   const [title, room] = underTitle(slide.title, 26, context)
@@ -31,19 +31,19 @@ export function headedColumns(
   const isTold = columns.some(column => !column.good)
   const headingOf = ({ heading = '', good }: (typeof columns)[number]) =>
     good && isTold && /^[^✓✔✅☑]/u.test(heading) ? `✓ ${heading}` : heading
-  const [{ measured, headH, needed, most, ...grid }, fits] = fillGrid(
+  const [{ measured, needed, most, ...grid }, fits] = fillGrid(
     { title, room, count: columns.length, perRow: columns.length, gap: { w: 24, h: 20 } },
-    (size, width) => {
+    (size, width, perRow) => {
       const w = width - 2 * pad
       const headStyle = headingOver(size, columns.map(headingOf), w, context)
-      const measured = columns.map(column => ({
-        good: column.good,
-        head: m.words(headingOf(column), w, headStyle),
-        points: m.text(bulletParas(column.points, theme.accent, Math.round(size * 0.6)), w, spaced(size, 1.36)),
-      }))
-      const texts = measured.flatMap(({ head, points }) => [head, points])
-      const headH = tallest(measured.map(({ head }) => head))
-      return { measured, texts, headH, needed: aboveWords + headH + tallest(measured.map(one => one.points)) + pad }
+      const pointStyle = spaced(size, 1.36)
+      const words = columns.map((column): NamedWords[] => [
+        ['Heading', m.words(headingOf(column), w, headStyle), column.good ? theme.accent : theme.text],
+        ['Points', m.text(bulletParas(column.points, theme.accent, Math.round(size * 0.6)), w, pointStyle), theme.text],
+      ])
+      const measured = levelled(words, perRow, 8)
+      const texts = measured.flatMap(one => one.texts)
+      return { measured, texts, needed: aboveWords + tallest(measured) + pad }
     },
     context,
   )
@@ -55,17 +55,14 @@ export function headedColumns(
     boxes: columns.map((_, i) => grid.boxAt(i, 0, h)),
     /** On a slide that builds, the first appears on click `step`. */
     at: (top: number, step = 1) =>
-      measured.flatMap(({ good, head, points }, i) => {
+      columns.flatMap(({ good }, i) => {
         const box = grid.boxAt(i, top, h)
-        const [x, y] = [box.x + pad, box.y]
-        const outline = good && { stroke: theme.accent, strokeW: 1.5 }
         return withStep(
           step + i,
           context,
-          rect(box, theme.surface, { radius: 12, ...outline }),
-          bar({ x, y: y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
-          textAt('Heading', { ...head, h: headH }, x, y + aboveWords - 8, good ? theme.accent : theme.text),
-          textAt('Points', points, x, y + aboveWords + headH, theme.text),
+          rect(box, theme.surface, { radius: 12, ...(good && { stroke: theme.accent, strokeW: 1.5 }) }),
+          bar({ x: box.x + pad, y: box.y + pad, w: 24, h: 3 }, good ? theme.accent : theme.muted),
+          measured[i]?.at(box, box.y + aboveWords),
         )
       }),
   }

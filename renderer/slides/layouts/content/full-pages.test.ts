@@ -40,6 +40,21 @@ test.each([
   expect((foot - body.y) / body.h).toBeGreaterThan(0.65)
 })
 
+const uneven = ['Owl', 'The owls that look for a nest', 'Owls'].map((title, i) => {
+  const text = 'They look for another nest. '.repeat(3 - i)
+  return { title, label: title, text, value: '7', note: text }
+})
+
+test.each([
+  [{ layout: 'pipeline' as const, title: 'How', steps: uneven }, ['Label', 'Step']],
+  [{ layout: 'cards' as const, title: 'Who', cards: uneven }, ['Card Title', 'Card Text']],
+  [{ layout: 'metrics' as const, title: 'Now', metrics: uneven }, ['Value', 'Label', 'Note']],
+])('texts of boxes beside each other begin on one line: %o', (slide, names) => {
+  const els = drawnOnPage(slide)
+  const linesOf = (name: string) => new Set(els.flatMap(one => (one.t === 'text' && one.name === name ? one.y : [])))
+  expect(names.map(name => linesOf(name).size)).toEqual(names.map(() => 1))
+})
+
 test('a date that takes one line more in a wider typeface does not run onto the line below it', () => {
   const els = drawnOnPage({ layout: 'timeline', title: 'When', steps })
   const dates = els.flatMap(one => (one.t === 'text' && one.name === 'Label' ? [one] : []))

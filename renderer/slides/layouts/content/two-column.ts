@@ -7,7 +7,7 @@ import { tallest, withGap } from '../pieces/geometry'
 import { captionBlock, pickMedia, placeMedia } from '../pieces/media'
 import { type Layer, layers, line, movedDown, rect, withStep } from '../pieces/shapes'
 import { underTitle } from '../pieces/slide-title'
-import { sizeByRows, squeezeTable } from '../pieces/table-size'
+import { sizeByRows, squeezeTable, withHigherRows } from '../pieces/table-size'
 import { apart, given, heading, paragraph, spaced, type TextBlock, textAt, titleSize } from '../pieces/text'
 
 const gap = 40
@@ -110,14 +110,14 @@ function layoutColumn(content: ColumnContent, box: Box, slide: LayoutContext, la
     return captioned({ t: 'chart', ...room, h, chart }, h)
   }
   if (!table) return { els: [], h: 0 }
-  const start = Math.min(sizeByRows(table), largest)
+  const start = sizeByRows(table, largest)
   const [sized, fits] = squeezeTable(table, room, { start, flat: Math.min(12, start), least: 9 }, context)
   if (!fits)
     context.warn(
       'the table in a column has too many rows to fit — keep the rows that matter, or give it a slide of its own',
     )
-  const h = Math.min(sized.h, room.h)
-  return captioned({ ...sized, x, y, h }, h)
+  const tall = withHigherRows(sized, room.h)
+  return captioned({ ...tall, x, y }, tall.h)
 }
 
 /** Prose often comes as Markdown, with headings and points. */

@@ -28,7 +28,7 @@ export const layoutTable: ElementLayout<'table'> = (element, context) => {
   const most = element.fixed ? element.h : Math.max(40, context.limit - element.y - 2)
   const room = { w: element.w, h: most }
   const warn = (text: string) => context.warn(`${context.subject}: ${text}`)
-  const sizes = { start: sizeByRows(element), flat: 11, least: 9 }
+  const sizes = { start: sizeByRows(element, 16), flat: 11, least: 9 }
   const [table, fits] = squeezeTable(element, room, sizes, { ...context, warn })
   if (!fits) warn('the table is too long for its room — fewer rows, or more room')
   const h = Math.min(table.h, most)

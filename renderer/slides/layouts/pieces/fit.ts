@@ -83,7 +83,7 @@ export function headingOver(size: number, texts: string[], w: number, context: L
 }
 
 export function fitText(
-  { m }: LayoutContext,
+  context: LayoutContext,
   paras: TextPara[],
   room: Size,
   sizes: Sizes,
@@ -91,8 +91,8 @@ export function fitText(
 ): Fitted<TextBlock> {
   return squeeze(
     sizes,
-    size => m.text(paras, room.w, { ...style, ...spaced(size, 1.36) }),
-    ({ h }) => h <= room.h,
+    size => context.m.text(paras, room.w, { ...style, ...spaced(size, 1.36) }),
+    block => block.h <= room.h && isWhole(block, context),
   )
 }
 

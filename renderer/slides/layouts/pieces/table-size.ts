@@ -61,15 +61,15 @@ export function squeezeTable(
   return [fitTable(table, room, { start: sizes.least, flat: sizes.least, least: smallestSize - 1 }, m), false]
 }
 
-/** Rows take up to half as much again, until the table has the height. */
+/** Rows take up to half as much again, until the table has three quarters of the height. */
 export function withHigherRows(table: SizedTable, most: number): SizedTable {
-  const factor = limited(most / table.h, 1, 1.5)
-  return { ...table, h: table.h * factor, rows: table.rows.map(row => ({ ...row, h: row.h * factor })) }
+  const factor = limited((0.75 * most) / table.h, 1, 1.5)
+  return { ...table, h: Math.min(table.h * factor, most), rows: table.rows.map(row => ({ ...row, h: row.h * factor })) }
 }
 
 /** The size to start from: the fewer rows, the larger. */
-export function sizeByRows({ rows }: TableSpec, [few, some, many] = [16, 15, 14]): number {
-  return rows.length <= 4 ? few : rows.length <= 7 ? some : many
+export function sizeByRows({ rows }: TableSpec, most: number): number {
+  return Math.min(most, rows.length <= 4 ? most : rows.length <= 7 ? 16.5 : 15)
 }
 
 function rowsOf({ header = [], rows, highlight }: TableSpec): Row[] {
