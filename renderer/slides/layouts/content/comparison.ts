@@ -30,7 +30,7 @@ export function headedColumns(
   // A tick tells which one is better. Some have one already.
   const isTold = columns.some(column => !column.good)
   const headingOf = ({ heading = '', good }: (typeof columns)[number]) =>
-    good && isTold && /^[^✓✔✅☑]/u.test(heading) ? `✓ ${heading}` : heading
+    good && isTold && /^[^✓✔✅☑]/u.test(heading) ? `✓\u00a0${heading}` : heading
   const [{ measured, needed, most, ...grid }, fits] = fillGrid(
     { title, room, count: columns.length, perRow: columns.length, gap: { w: 24, h: 20 } },
     (size, width, perRow) => {

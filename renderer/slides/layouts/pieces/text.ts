@@ -76,9 +76,9 @@ export function numberWidth(size: number): number {
 
 const marks = '[\\u3000-\\u303f\\uff00-\\uffef]*'
 const syllable = '\\u3040-\\u309f\\u3400-\\u9fff\\uf900-\\ufaff'
-const pieces = new RegExp(`[${syllable}]${marks}|[\\u30a0-\\u30ff]{1,8}${marks}|[^\\s\\u30a0-\\u30ff${syllable}]+`, 'g')
+const pieces = new RegExp(`[${syllable}]${marks}|[\\u30a0-\\u30ff]{1,8}${marks}|[^ \n\\u30a0-\\u30ff${syllable}]+`, 'g')
 
-/** The pieces between which a line may break. Chinese and Japanese punctuation stays with the character before it. */
+/** The pieces between which a line may break: not at a no-break space, nor before Chinese or Japanese punctuation. */
 export function wordsOfText(text: string): string[] {
   return text.match(pieces) ?? []
 }
