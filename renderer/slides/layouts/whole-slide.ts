@@ -5,6 +5,7 @@ import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layou
 import type { LayoutContext, Placed } from './context'
 import { isDrawnByHand } from './free/drawn-by-hand'
 import { layoutSlide } from './layout-slide'
+import { coverHeading } from './pages/title'
 import { footerElements } from './pieces/footer'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
@@ -42,12 +43,12 @@ function underItsTitle({ layout }: SlideSpec, els: SlideElement[]): SlideElement
   return els.map(one => (one.t === 'text' && one.size > size ? { ...one, ...spaced(size, one.line / one.size) } : one))
 }
 
-/** Where a company's page has a place for a title, an empty one would look forgotten. The cover has its subtitle there. */
+/** Where a company's page has a place for a title, an empty one would look forgotten. */
 function deckTitle({ title }: DeckSpec, slide: SlideSpec, context: LayoutContext): SlideElement[] {
   const { frame } = context
   const isEmpty = ['statement', 'quote'].includes(slide.layout) && !slide.title?.trim() && !slide.background
   const place = isEmpty ? frame?.title : frame?.heading
-  const said = slide.layout === 'title' ? slide.subtitle : title
+  const said = slide.layout === 'title' ? coverHeading(slide) : title
   return frame && place && said
     ? slideTitle(said, { ...context, frame: { ...frame, title: place }, warn() {} }).els
     : []

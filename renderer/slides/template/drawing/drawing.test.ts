@@ -151,7 +151,7 @@ describe('decorations', () => {
       [
         {
           code: expect.stringMatching(
-            /margin-bottom:8px.*font-weight:700;font-size:20px">Owls<.*opacity:0.25;.*font-weight:400;letter-spacing:2px;font-size:10px">EST. 1903</,
+            /padding-bottom:8px.*font-weight:700;font-size:20px">Owls<.*opacity:0.25;.*font-weight:400;letter-spacing:2px;font-size:10px">EST. 1903</,
           ),
         },
       ],

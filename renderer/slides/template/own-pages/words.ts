@@ -88,7 +88,8 @@ function paragraphsOf(shape: Element, from: Inheritance, context: PartContext): 
     const style = css({
       position: 'relative',
       'margin-top': i > 0 && look.before * closer,
-      'margin-bottom': look.after,
+      // Margins would take the larger gap, and not both.
+      'padding-bottom': look.after,
       'padding-left': look.indent,
       'text-indent': !hasMark && look.markAt - look.indent,
       'text-align': alignments[look.align ?? 'l'],
