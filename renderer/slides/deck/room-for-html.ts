@@ -21,10 +21,12 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
   async function firstLegible(...frames: (TemplateFrame | undefined)[]): Promise<TemplateFrame | undefined> {
     for (const frame of frames.flatMap(one => one ?? [])) {
       const { sub, under, part, role } = frame
-      const { title, body } = role === 'content' ? asWideAsOwn(frame, ownLines(template, part)) : frame
+      const written = role === 'content' ? ownLines(template, part) : []
+      const { title, body } = role === 'content' ? asOnSlides(frame, written, painter.page) : frame
       const ground = await painter.beneathWords({ els: layers(under, title?.plate), part }, paper)
-      const free = (place?: FrameBox) => [place && freeIn(place, ground)].find(room => room && ground.takesWords(room))
-      const found = { title: free(title), body: free(body), sub: free(sub) }
+      const free = (place?: FrameBox, others?: Box[]) =>
+        [place && freeIn(place, ground, others)].find(room => room && ground.takesWords(room))
+      const found = { title: free(title), body: free(body, written.flat()), sub: free(sub) }
       if (role === 'content' && found.title) found.title = wholeRow(found.title, ground, found.body?.y)
       // What is left of a place needs some width.
       const fits = (least: number, place?: Box, left?: Box) =>
@@ -87,21 +89,28 @@ export function wholeRow(title: FrameBox, ground: Ground, end = 0): FrameBox {
   return (!plate && align !== 'r' && free) || title
 }
 
-/** Most of the company's own slides may write further out than its places for words. */
-export function asWideAsOwn({ title, body }: Pick<TemplateFrame, 'title' | 'body'>, slides: Box[][]) {
+/** Below its title, a page is free down to its foot. Most of the own slides may write further up and out than their places. */
+export function asOnSlides({ title, body }: Pick<TemplateFrame, 'title' | 'body'>, slides: Box[][], page: Box) {
   if (!body) return { title }
-  const row = { ...body, x: 0, w: Number.POSITIVE_INFINITY }
-  const spans = slides.flatMap(lines => spanOf(lines.filter(line => liesInside(line, row, 0))) ?? [])
+  const isUnderTitle = !!title && title.y < body.y
+  const top = isUnderTitle ? Math.min(title.y + title.h, body.y) : body.y
+  const end = isUnderTitle ? page.h - 48 : body.y + body.h
+  const rows = { x: 0, y: top, w: Number.POSITIVE_INFINITY, h: end - top }
+  const spans = slides.flatMap(lines => spanOf(lines.filter(line => liesInside(line, rows, 0))) ?? [])
   const usual = (side: (box: Box) => number) => spans.map(side).sort((a, b) => a - b)[spans.length >> 1]
   const left = Math.max(0, body.x - (usual(box => box.x) ?? body.x))
   const right = Math.max(0, -(usual(box => -rightOf(box)) ?? 0) - rightOf(body))
+  const y = Math.min(body.y, usual(box => box.y) ?? body.y)
   const widened = (place: FrameBox) => ({ ...place, x: place.x - left, w: left + place.w + right })
-  // What begins at one line goes on to do so.
-  return { title: title && Math.abs(title.x - body.x) < 2 ? widened(title) : title, body: widened(body) }
+  return {
+    // What begins at one line goes on to do so.
+    title: title && Math.abs(title.x - body.x) < 2 ? widened(title) : title,
+    body: { ...widened(body), y, h: end - y },
+  }
 }
 
-function freeIn(place: FrameBox, ground: Ground): FrameBox {
-  const room = ground.freeRoom(place)
+function freeIn(place: FrameBox, ground: Ground, written?: Box[]): FrameBox {
+  const room = ground.freeRoom(place, written)
   // What stands in the middle stays there.
   const aside = place.align === 'c' ? Math.max(room.x - place.x, rightOf(place) - rightOf(room)) : 0
   return { ...place, ...room, ...(aside && { x: place.x + aside, w: place.w - 2 * aside }) }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Box } from '../../../shared/slides/elements'
 import { deckThemes } from '../../../shared/slides/themes'
-import { asWideAsOwn, wholeRow } from '../deck/room-for-html'
+import { asOnSlides, wholeRow } from '../deck/room-for-html'
 import { Ground, grain, grainsOf } from './ground'
 import { groundIn } from './legible'
 
@@ -25,6 +25,8 @@ test('the room for content ends at what is drawn, but neither at pale shapes nor
   expect(groundOf(pale).freeRoom(body)).toEqual(body)
   expect(groundOf(pale, lettering, logo).freeRoom(body)).toEqual({ x: 92, y: 120, w: 828, h: 328 })
   expect(groundOf(...lines).freeRoom(body)).toEqual(body)
+  // The company itself writes on the lettering.
+  expect(groundOf(lettering, logo).freeRoom(body, [lettering[0]])).toEqual({ ...body, h: 328 })
 })
 
 test('a title runs as far as its row is free, and has a second line above the content', () => {
@@ -38,22 +40,23 @@ test('a title runs as far as its row is free, and has a second line above the co
   expect([100, 76].map(end => wholeRow(larger, ground, end).h)).toEqual([60, 48])
 })
 
-test('words are as wide as on most of the own slides, and the title that began with them', () => {
+test('content begins where it does on most of the own slides, as wide as there, and has all room above the foot', () => {
   const [title, body] = [
     { x: 140, y: 20, w: 700, h: 40 },
     { x: 140, y: 120, w: 700, h: 360 },
   ]
   const line = (x: number, w: number, y = 200) => ({ x, y, w, h: 20 })
   const [wide, narrow] = [[line(40, 300), line(500, 400)], [line(200, 300)]]
-  const foot = line(0, 960, 500)
-  expect(asWideAsOwn({ title, body }, [wide, [...wide, foot], narrow])).toEqual({
+  const [heading, foot] = [line(0, 960, 30), line(0, 960, 500)]
+  const higher = line(200, 300, 90)
+  expect(asOnSlides({ title, body }, [[...wide, higher], [...wide, higher, heading, foot], narrow], page)).toEqual({
     title: { ...title, x: 40, w: 860 },
-    body: { ...body, x: 40, w: 860 },
+    body: { ...body, x: 40, w: 860, y: 90, h: 402 },
   })
   const aside = { title: { ...title, x: 200 }, body }
-  expect(asWideAsOwn(aside, [wide, wide]).title).toEqual(aside.title)
+  expect(asOnSlides(aside, [wide, wide], page).title).toEqual(aside.title)
   for (const slides of [[wide, narrow, narrow], []])
-    expect(asWideAsOwn({ title, body }, slides)).toEqual({ title, body })
+    expect(asOnSlides({ title, body }, slides, page)).toEqual({ title, body: { ...body, h: 372 } })
 })
 
 test('on a dark ground, light words can be read, but no dark ones', () => {

@@ -71,16 +71,17 @@ export class Ground {
 
   /**
    * The largest part of the box that nothing reaches into. Gradients and pale shapes are ground, and so is all of a
-   * photograph or a pattern that leaves hardly any.
+   * photograph or a pattern that leaves hardly any, and that on which others have `written`.
    */
-  freeRoom(box: Box): Box {
+  freeRoom(box: Box, written: Box[] = []): Box {
     const around = grown(box, margin)
     const inside = this.pixelsIn(around)
     const field = this.fieldIn(around)
     const usual = luminance(this.main(box)) + 0.05
+    const taken = new Set(written.flatMap(line => this.pixelsIn(grown(line, margin))))
     const isFree = (i: number) => {
       const ratio = ((this.light[i] ?? 0) + 0.05) / usual
-      return this.fields[i] === field || Math.abs(Math.log(ratio)) < paleStep
+      return taken.has(i) || this.fields[i] === field || Math.abs(Math.log(ratio)) < paleStep
     }
     const free = largestBox(inside, grainsOf(this.page).w, isFree)
     const room = overlapOf(grown(free, -margin), box)
@@ -107,7 +108,7 @@ export class Ground {
   }
 }
 
-/** The largest box of free pixels. `pixels` come row by row. */
+/** The largest box of free pixels. Words need width more than height. `pixels` come row by row. */
 function largestBox(pixels: number[], width: number, isFree: (pixel: number) => boolean): Box {
   const heights = new Map<number, number>()
   let largest: Box = { x: 0, y: 0, w: 0, h: 0 }
@@ -117,7 +118,7 @@ function largestBox(pixels: number[], width: number, isFree: (pixel: number) => 
     let h = Number.POSITIVE_INFINITY
     for (let x = column; (h = Math.min(h, heights.get(x) ?? 0)) > 0; x--) {
       const box = { x: x * grain, y: (row + 1 - h) * grain, w: (column + 1 - x) * grain, h: h * grain }
-      if (areaOf(box) > areaOf(largest)) largest = box
+      if (box.w * areaOf(box) > largest.w * areaOf(largest)) largest = box
     }
   }
   return largest

@@ -63,14 +63,7 @@ export function contentFrame(slide: ExampleSlide): TemplateFrame | undefined {
   const isPlaced = !!layout.title && Math.abs(middleDown(layout.title) - middleDown(title)) < 20
   const isPlain = looks.length === 0 && !slide.background && !title.plate
   if (isPlain && isPlaced && isNearTop(title, pageOf(slide))) return undefined
-  return { ...frameOf(slide, looks), role: 'content', title, body: bodyOf(slide, title), ...feetOf(slide) }
-}
-
-/** Where it has its own footer and number, its layout's places for them may lie under a logo. */
-function feetOf({ feet, layout }: ExampleSlide): Pick<TemplateFrame, 'foot' | 'num'> {
-  const num = feet.find(({ ph, text }) => ph === 'sldNum' || /^\d+$/.test(text))
-  const foot = feet.find(word => word !== num && word.ph !== 'dt')
-  return feet.length > 0 ? { foot: foot?.box, num: num?.box } : { foot: layout.foot, num: layout.num }
+  return { ...frameOf(slide, looks), role: 'content', title, body: bodyOf(slide, title) }
 }
 
 /** What most titles of usual pages have in common, and the longest texts of most: that is the company's look, whatever its layouts say. */

@@ -11,6 +11,7 @@ import { layoutsOf, type Places, placesOf, type TemplateLayout } from './layouts
 import { attribute, child, children, placeholderOf, placeholdersOf, readOnce } from './nodes'
 import { inheritanceOf } from './own-pages/inherited'
 import { isDiagram, type OpenPage, openPage, shapesIn } from './own-pages/page-tree'
+import { anyNumber, countPage, isNumbered } from './sheet'
 import { wordBox } from './word-box'
 
 /** One of a template's own slides, taken apart into what is said on it and what decorates it. */
@@ -40,7 +41,7 @@ export interface SlideWord {
   box: FrameBox
   text: string
   size: number
-  /** The type of its placeholder; empty when it is none. */
+  /** The type of its placeholder; empty when it is none. What counts the slides is their number in any case. */
   ph: string
 }
 
@@ -56,6 +57,7 @@ export const examplesOf = readOnce((template: TemplateParts): ExampleSlide[] =>
 function readExampleSlide(template: TemplateParts, part: string, layout: TemplateLayout): ExampleSlide | undefined {
   const page = openPage(template, { part, layout: layout.part })
   if (!page) return undefined
+  countPage(page.tree, anyNumber)
   const all = shapesIn(page.tree).flatMap(shape => wordsIn(shape, page) ?? [])
   const isFoot = ({ ph, box }: SlideWord) => footTypes.includes(ph) || isAtFoot(box, page.context.page)
   const words = all.filter(word => !isFoot(word) && /\p{L}|\p{N}/u.test(word.text))
@@ -84,10 +86,11 @@ function withLastingFrames(slides: ExampleSlide[]): ExampleSlide[] {
   }))
 }
 
-export function wordsIn(shape: Element, page: OpenPage): SlideWord | undefined {
-  const text = saidBy(shape)
+function wordsIn(shape: Element, page: OpenPage): SlideWord | undefined {
+  const text = isLettering(shape, page) ? '' : saidBy(shape)
   const box = text ? wordBox(shape, page) : undefined
-  return box && { shape, box, text, size: box.size ?? 0, ph: placeholderOf(shape)?.type ?? '' }
+  const ph = isNumbered(shape) ? 'sldNum' : (placeholderOf(shape)?.type ?? '')
+  return box && { shape, box, text, size: box.size ?? 0, ph }
 }
 
 /** What decorates a slide is left once its words, and the charts and pictures of the old talk, are taken out. */
@@ -123,6 +126,10 @@ export function isOfTalk(picture: Element, open: OpenPage): boolean {
   const gaps = [box.x, box.y, page.w - rightOf(box), page.h - bottomOf(box)]
   return times.length < 2 && gaps.filter(gap => gap < 4).length < 3
 }
+
+/** What the company has written beside its mark, in one group with that. */
+export const isLettering = ({ parentElement: group }: Element, page: OpenPage) =>
+  group?.localName === 'grpSp' && children(group, 'pic').some(picture => !isOfTalk(picture, page))
 
 /** What frames a page covers nearly all of it, is a thin band, or lies near an edge. */
 function isEdgeLook(box: Box, page: Box): boolean {

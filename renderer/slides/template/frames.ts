@@ -1,8 +1,7 @@
-import type { SlideElement } from '../../../shared/slides/elements'
 import { mainColors } from '../../../shared/slides/main-colors'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
-import { areaOf, bottomOf, boxOf, grown, overlapOf } from '../layouts/pieces/geometry'
+import { areaOf, grown, overlapOf } from '../layouts/pieces/geometry'
 import { boundTo, chooseExamples, contentFrame, looksOn, pageFrame, roomBelow } from './example-frames'
 import { type ExampleSlide, examplesOf } from './example-slide'
 import { drawnShare, isForContent, isHeaded, isRoomy, layoutsOf, type TemplateLayout } from './layouts'
@@ -20,8 +19,6 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const usual = looksOn(slides)
   const title = content.title && { ...content.title, ...usual.title }
   const body = content.body && { ...content.body, ...usual.body }
-  // Some have the number in the place for the day.
-  const date = examples.content?.feet.find(({ ph, text }) => ph === 'dt' && !/^\d+$/.test(text))?.box
   // The look that its slides have of their own would be missing on its layouts.
   const isDrawn = !!content.copy?.xml
   // What looks like any other page is none of these.
@@ -30,28 +27,30 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   const special = (role: 'cover' | 'section' | 'end') =>
     examples[role] && isSpecial(examples[role]) ? pageFrame(examples[role], role, body?.size ?? 20) : undefined
   // Another master may have layouts for another look.
-  const { context, master } = layoutOf(content.part)
+  const { context, master, ...layout } = layoutOf(content.part)
   const sisters = layoutRoles(layouts.filter(layout => layout.master === master))
   const ofLayout = (role: 'cover' | 'section' | 'blank') => sisters[role] && layoutFrame(sisters[role], role)
   // A layout for sections that no slide uses is what some program came with.
   const isUsed = slides.length === 0 || slides.some(({ layout, places }) => places.title && layout === sisters.section)
   const faces = (ofTheme: TemplateFaces, latin = ofTheme.latin) => ({ ...ofTheme, latin })
-  // The master's place for the number may lie under a logo that only slides without one have.
-  const isLogo = (one: SlideElement) => one.t === 'image' && one.w < context.page.w / 5
-  const isHidden = content.under.some(
-    one => isLogo(one) && content.num && areaOf(overlapOf(boxOf(one), content.num)) > 0,
-  )
+  // Layouts have places for a number and a day also where nobody shows them.
+  const shown = (type: string) => {
+    const all = slides.flatMap(({ feet }) => feet.find(({ ph }) => ph === type) ?? [])
+    return all.length > (slides.length - 1) / 2 ? all[all.length >> 1]?.box : undefined
+  }
+  const feet = { foot: layout.foot, date: shown('dt'), num: slides.length > 0 ? shown('sldNum') : layout.num }
+  const blank = content.copy ? undefined : ofLayout('blank')
   return {
     style: mainColors(parts),
     fonts: {
       head: faces(context.theme.major, title?.typeface),
       body: faces(context.theme.minor, body?.typeface),
     },
-    content: { ...content, title, body, date, num: isHidden ? undefined : content.num },
+    content: { ...content, title, body, ...feet },
     cover: special('cover') ?? (isDrawn ? undefined : ofLayout('cover')),
     section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),
-    blank: content.copy ? undefined : ofLayout('blank'),
+    blank: blank && { ...blank, ...feet },
   }
 }
 
@@ -78,16 +77,12 @@ const isLabelled = ({ body, under }: TemplateLayout) => {
 }
 
 function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): TemplateFrame {
-  const { title, body: own, masterBody, foot, num, context } = layout
+  const { title, body: own, masterBody, context } = layout
   const { page } = context
-  const roomy = [own, masterBody].find(place => isRoomy(place, page)) ?? (title && roomBelow(title, page, own))
-  // Under a title, a place may leave room for what only some pages have below it, or be as low as its example.
-  const bottom = Math.min(isRoomy(masterBody, page) ? bottomOf(masterBody) : page.h, page.h - 48)
-  const whole =
-    roomy && bottomOf(title ?? page) <= roomy.y ? { ...roomy, h: Math.max(roomy.h, bottom - roomy.y) } : roomy
+  const body = [own, masterBody].find(place => isRoomy(place, page)) ?? (title && roomBelow(title, page, own))
   const place = layout.sub ?? (role === 'section' ? own : undefined)
   // PowerPoint centres it, also where somebody has moved only the title aside.
   const sub =
     place?.align === 'c' && title?.align === 'l' ? { ...place, align: title.align, x: title.x, w: title.w } : place
-  return { ...boundTo(layout, layout.under), role, title, body: role === 'cover' ? undefined : whole, sub, foot, num }
+  return { ...boundTo(layout, layout.under), role, title, body: role === 'cover' ? undefined : body, sub }
 }

@@ -91,6 +91,9 @@ function soundRootOf(part: TemplatePart): Node {
 
 /** Writes the number of its page where it is counted. */
 export function countPage(root: Element, number: number | string): void {
-  for (const field of descendants(root, 'fld'))
-    if (attribute(field, 'type') === 'slidenum') child(field, 't')?.replaceChildren(`${number}`)
+  for (const field of numbersIn(root)) child(field, 't')?.replaceChildren(`${number}`)
 }
+
+const numbersIn = (root: Element) => descendants(root, 'fld').filter(one => attribute(one, 'type') === 'slidenum')
+
+export const isNumbered = (shape: Element) => numbersIn(shape).length > 0

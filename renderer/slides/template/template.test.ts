@@ -21,7 +21,7 @@ test('layouts give frames by their type, with what they inherit from the master'
       part: 'm/twoObj',
       under: [{ fill: '#223962' }, { fill: '#112233' }],
       title: { size: 40, bold: true, align: 'c', anchor: 'middle', ...near({ x: 40, y: 20 }) },
-      body: { size: 20, ...near({ x: 40, y: 100, w: 860, h: 380 }) },
+      body: { size: 20, ...near({ x: 40, y: 100, w: 860 }) },
     },
     cover: { part: 'm/title', body: undefined, under: [{ name: 'Template Background' }], sub: near({ y: 300 }) },
     section: { sub: near({ y: 400 }) },
@@ -50,14 +50,24 @@ test('a layout is what its places make of it, whatever it says; a low place is n
   })
 })
 
-test('a strip for a subtitle is no place for content, a first slide full of words no cover, and a logo none for numbers', () => {
+test('a strip for a subtitle is no place for content, and a first slide full of words no cover', () => {
   const [strip, body] = [placeholder('body', [40, 90, 880, 40]), placeholder('obj', [40, 140, 880, 340])]
-  const layouts = { obj: [placeholder('title'), strip, body, placeholder('sldNum', [900, 500, 30, 20])] }
-  const logo = picture('photo', [890, 490, 50, 40])
+  const layouts = { obj: [placeholder('title'), strip, body] }
   const table = Array.from({ length: 8 }, (_, i) => words(`Part ${i}`, [40, 60 * i, 400, 40]))
-  const frames = framesOf(design('m', layouts, [logo]), [{ shapes: [block([400, 200, 90, 90]), ...table] }])
-  expect(frames).toMatchObject({ cover: undefined, content: { body: near({ y: 140 }), num: undefined } })
-  expect(framesOf(design('m', layouts)).content.num).toBeDefined()
+  const frames = framesOf(design('m', layouts), [{ shapes: [block([400, 200, 90, 90]), ...table] }])
+  expect(frames).toMatchObject({ cover: undefined, content: { body: near({ y: 140 }) } })
+})
+
+test('slides are numbered where most of the own ones are, and as these; without any, as the layout says', () => {
+  const place = placeholder('sldNum', [900, 500, 30, 20])
+  const count = `<a:fld type="slidenum"><a:rPr>${fill('AA0000')}</a:rPr><a:t></a:t></a:fld>`
+  const counted = words('', [20, 510, 30, 20]).replace(/<a:r>.*<\/a:r>/, count)
+  const [bare, numbered] = [[], [counted]].map(more => ({ shapes: [placeholder('title', undefined, 'Owls'), ...more] }))
+  const numberOf = (...slides: (typeof bare)[]) =>
+    framesOf(design('m', { obj: [...plain.obj, place] }), slides as { shapes: string[] }[]).content.num
+  expect(numberOf()).toMatchObject(near({ x: 900 }))
+  expect(numberOf(bare, numbered, numbered)).toMatchObject({ color: '#AA0000', ...near({ x: 20 }) })
+  expect(numberOf(bare, bare, bare, numbered)).toBeUndefined()
 })
 
 describe('example slides', () => {
@@ -153,11 +163,13 @@ describe('example slides', () => {
     expect(content.copy?.xml).not.toContain('Grouped')
   })
 
-  test('a portrait and a sound are of the old talk, a picture that recurs or is on the master is not; where a slide swaps light and dark, its copy does', () => {
+  test('a portrait and a sound are of the old talk, a picture that recurs or is on the master is not, nor what is written beside it; where a slide swaps light and dark, its copy does', () => {
+    const written = (shape: string, text: string) =>
+      `<p:grpSp><p:grpSpPr/>${shape}${words(text, [500, 300, 60, 20])}</p:grpSp>`
     const shapes = [
       heading('Who we are'),
-      picture('portrait', [400, 200, 60, 80]),
-      picture('photo', [500, 200, 60, 80]),
+      written(picture('portrait', [400, 200, 60, 80]), 'Jane'),
+      written(picture('photo', [500, 200, 60, 80]), 'Owl Ltd'),
       picture('old', [880, 480, 40, 40]).replace('/>', '><a:hlinkClick action="ppaction://media"/></p:cNvPr>'),
       ...[100, 200].map(x => picture('other', [x, 300, 60, 80])),
       picture('portrait', [40, 480, 90, 30]), // in the foot stands a logo
@@ -168,6 +180,7 @@ describe('example slides', () => {
     expect(cover?.copy?.xml.match(/r:embed="\w+"/g)).toEqual(
       ['photo', 'other', 'other', 'portrait'].map(id => `r:embed="${id}"`),
     )
+    expect(cover?.copy?.xml).toMatch(/^((?!Jane).)*Owl Ltd((?!Jane).)*$/s)
     expect(cover?.copy?.colors).toContain('bg1="dk1"')
     expect(cover?.title?.color).toBe('#FFFFFF')
   })

@@ -8,7 +8,6 @@ import { dateOf, footerOf } from '../../layouts/pieces/footer'
 import { areBeside, liesInside } from '../../layouts/pieces/geometry'
 import { sourceOf } from '../../stage/stage'
 import { saidBy } from '../drawing/text'
-import { isAtFoot, wordsIn } from '../example-slide'
 import { isHeaded, layoutsOf } from '../layouts'
 import { child, children, descendants, make, placeholderOf } from '../nodes'
 import { countPage } from '../sheet'
@@ -146,22 +145,7 @@ function writeFeet(page: OpenPage, { number, footer, date }: PageFacts): void {
       child(shape, 'txBody', 'bodyPr')?.setAttribute('wrap', 'none')
       makeSmaller(shape, scaleToFit(shape, undefined, page), page)
     } else if (words === '') shape.remove()
-    else if (!footTypes.includes(type) && isTypedNumber(shape, page)) asField(shape, number)
   }
-}
-
-/** The number then changes when the slide is moved. */
-function asField(shape: Element, number: number): void {
-  writeLines(shape, [`${number}`])
-  const [run] = descendants(shape, 'r')
-  const field = { id: '{C4B3F7A1-52D6-4E0C-9B1F-3A6D8E27F590}', type: 'slidenum' }
-  run?.replaceWith(make(shape, 'a:fld', field, ...children(run)))
-}
-
-/** Some type the numbers of their slides by hand. */
-function isTypedNumber(shape: Element, page: OpenPage): boolean {
-  const words = wordsIn(shape, page)
-  return !!words && /^\d{1,3}$/.test(words.text) && isAtFoot(words.box, page.context.page)
 }
 
 /** In the frame of the old one, of which it fills all. Where that would cut off little, it is seen whole. */

@@ -7,9 +7,10 @@ import type { FrameBox } from '../../../../shared/slides/template-frames'
 import type { PagePlace, TemplatePage } from '../../../../shared/slides/template-pages'
 import { areaOf, areBeside, bottomOf, boxOf, overlapOf, spanOf } from '../../layouts/pieces/geometry'
 import { saidBy } from '../drawing/text'
-import { isAtFoot, isOfTalk } from '../example-slide'
+import { isAtFoot, isLettering, isOfTalk } from '../example-slide'
 import { layoutsOf } from '../layouts'
 import { attribute, child, children, descendants, placeholderMark, placeholderOf } from '../nodes'
+import { isNumbered } from '../sheet'
 import { wordBox } from '../word-box'
 import { inheritanceOf } from './inherited'
 import { isDiagram, type OpenPage, openPage, shapesIn } from './page-tree'
@@ -108,12 +109,10 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
   if (mark && ['chart', 'tbl'].includes(mark.type)) return { ...place, kind: mark.type === 'tbl' ? 'table' : 'chart' }
   const says = saidBy(shape)
   // An empty one on a slide was left out there.
-  if ((!says && !page.isEmpty) || descendants(shape, 'fld').some(field => attribute(field, 'type') === 'slidenum'))
-    return undefined
+  if ((!says && !page.isEmpty) || isNumbered(shape) || isLettering(shape, page)) return undefined
   const words: FrameBox = wordBox(shape, page) ?? box
   const { size = 18 } = words
   const isFoot = !mark && isAtFoot(words, page.context.page)
-  if (isFoot && /^\d+$/.test(says)) return undefined
   const isDeep = !page.isEmpty && new Set(children(child(shape, 'txBody'), 'p').filter(hasWords).map(levelOf)).size > 1
   const isHeaded =
     isDeep && !lookOfRun(descendants(shape, 'r')[0] as Element, inheritanceOf(shape, page), page.context).mark

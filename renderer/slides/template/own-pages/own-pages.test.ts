@@ -39,7 +39,10 @@ const cards = [
   ...card(40, 'Mice', 'At night'),
   ...card(340, 'Frogs', 'In May'),
 ]
-const foot = [words('Owl Ltd', [40, 510, 200, 20], 10), words('7', [900, 510, 40, 20], 10)]
+const number = words('7', [900, 510, 40, 20], 10)
+  .replace('<a:r>', '<a:fld type="slidenum">')
+  .replace('</a:r>', '</a:fld>')
+const foot = [words('Owl Ltd', [40, 510, 200, 20], 10), number]
 
 const fill = (template: TemplateParts, slide: Omit<SlideOf<'design'>, 'layout'>) => {
   const deck = {
@@ -114,7 +117,9 @@ test('a slide that waits for words is a page, and a layout that no slide has is 
 })
 
 test('new words look as most of the old ones in their place, and preview and file say the same', () => {
-  const list = words('First</a:t></a:r></a:p><a:p><a:pPr algn="r"/><a:r><a:rPr b="1"/><a:t>Last', [40, 150, 800, 300])
+  const old =
+    'First</a:t></a:r></a:p><a:p><a:pPr algn="r"/><a:r><a:rPr b="1"/><a:t>Next</a:t></a:r></a:p><a:p><a:r><a:rPr sz="1800"/><a:t>Last'
+  const list = words(old, [40, 150, 800, 300])
   const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), list, ...foot]])
   const places = [{ bullets: ['One', 'Two', { text: 'Three', sub: ['More'] }] }]
   const { xml, html } = fill(template, { design: 'slide 1', title: 'Bats', places })
@@ -134,10 +139,10 @@ test('new words look as most of the old ones in their place, and preview and fil
   ])
   expect(xml).toMatch(/type="slidenum"/)
   for (const text of ['Bats', 'One', 'Three', 'More']) expect(html).toContain(`>${text}<`)
-  expect(xml + html).not.toMatch(/Owl|First|Last/)
+  expect(xml + html).not.toMatch(/Owl|First|Next|Last/)
 })
 
-test('points look alike, whichever of the old ones were headings or stressed, and the lines of a text as the old ones did', () => {
+test('of points and lines alike, only the first and the last look unlike the others, where the old ones did', () => {
   const linesLike = (looks: string[], said: string[] | string, between = '</a:p><a:p>') => {
     const textOf = (look: string) => (look === '1' ? 'Old' : 'Old words')
     const lines = looks.map(look => `<a:r><a:rPr b="${look}"/><a:t>${textOf(look)}</a:t></a:r>`).join(between)
@@ -147,11 +152,15 @@ test('points look alike, whichever of the old ones were headings or stressed, an
     const { xml } = fill(template, { design: 'slide 1', title: 'Bats', places: [place] })
     return [...xml.matchAll(/ b="(\d)"/g)].map(([, look]) => look).join('')
   }
-  expect(linesLike(['1', '0', '1', '0'], ['One', 'Two', 'Three'])).toBe('000')
-  expect(linesLike(['1', '0', '1', '0'], ['Night', 'Owls', 'Day', 'Larks'])).toBe('0000')
-  expect(linesLike(['1', '0', '0'], ['Night', 'Owls', 'Bats', 'Moths'])).toBe('0000')
+  const some = ['Night', 'Owls', 'Bats', 'Moths', 'At dawn']
+  for (const said of [some, some.join('\n')]) {
+    expect(linesLike(['1', '0', '0'], said)).toBe('10000')
+    expect(linesLike(['1', '0', '1', '0', '1'], said)).toBe('11111')
+    expect(linesLike(['0', '1', '0', '1'], said)).toBe('00001')
+    expect(linesLike(['0', '0', '0', '0', '0', '1'], said)).toBe('00000')
+  }
   // A blank line of its own takes the look of none.
-  expect(linesLike(['1', '0', '1'], 'Night\n\nOwls')).toBe('100')
+  expect(linesLike(['1', '0', '0'], 'Night\n\nOwls')).toBe('100')
   expect(linesLike(['1', '0'], 'Night\nOwls', '<a:br/>')).toBe('10')
   // Only a label before a colon is bold.
   expect(linesLike(['1', '0'], 'Night: owls', '')).toBe('10')

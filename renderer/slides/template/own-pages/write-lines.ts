@@ -29,23 +29,28 @@ export const hasWords = (paragraph: Element) => !!paragraph.textContent?.trim()
 export const levelOf = (paragraph: Element) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
 
 /**
- * Puts new words into a shape, in the looks of its old ones. Points are alike, and the lines of a text follow one by one.
- * It tells whether blank lines have held as many points apart.
+ * New words look as most of the old ones, but for what stands above and below these. Tells whether blank lines held the points apart.
  */
 export function writeLines(shape: Element, entries: readonly BulletItem[]): boolean {
   const body = child(shape, 'txBody')
   const old = children(body, 'p')
   // Empty lines above the words hold them in their place.
   const spent = old.slice(Math.max(0, old.findIndex(hasWords)))
-  const models = spent.some(hasWords) ? spent.filter(hasWords) : spent
-  const lines = models.flatMap(linesApart).filter(hasWords)
+  const models = saidIn(spent)
   const top = Math.min(...models.map(levelOf))
-  const looks = [0, 1].map(level => usualOf(models.filter(one => levelOf(one) > top === level > 0)))
+  const isBelow = (one: Element) => levelOf(one) > top
+  const lines = saidIn(models.filter(one => !isBelow(one)).flatMap(linesApart))
+  const [usual, usualBelow] = [lines, models.filter(isBelow)].map(usualOf)
+  const said = linesOf(entries)
+  const isUsual = (one: Element) => !!usual && kindOf(one) === kindOf(usual)
+  const [start, end] = [lines.findIndex(isUsual), lines.findLastIndex(isUsual)]
+  const more = Math.max(0, said.filter(({ text, level }) => level === 0 && text.trim()).length - lines.length)
   let written = 0
-  const paragraphs = linesOf(entries).flatMap(({ text, level }) => {
-    const own = (entries.length === 1 && level === 0 && lines[written]) || looks[level]
-    if (text.trim()) written++
-    const model = own ?? looks[0]
+  const paragraphs = said.flatMap(({ text, level }) => {
+    const like = written < start ? written : written - more > end ? written - more : start
+    const own = level > 0 ? usualBelow : (lines[like] ?? usual)
+    if (level === 0 && text.trim()) written++
+    const model = own ?? usual
     return model ? paragraphLike(model, text, own ? undefined : top + level) : []
   })
   // A break after a text holds it up where it stands in the middle.
@@ -120,11 +125,15 @@ export function alignLines(shape: Element, page: OpenPage): void {
   }
 }
 
-/** One that looks as most do: others may be headings, or stressed. Of as many, the longer ones tell it. */
+const saidIn = (paragraphs: Element[]) => (paragraphs.some(hasWords) ? paragraphs.filter(hasWords) : paragraphs)
+
+const kindOf = (line: Element) => paragraphLike(line, '', undefined).outerHTML
+
+/** One that looks as most do. Of as many, the longer ones tell it. */
 function usualOf(old: Element[]): Element | undefined {
   const lengthOf = (one: Element) => one.textContent?.length ?? 0
   const longestFirst = old.toSorted((one, other) => lengthOf(other) - lengthOf(one))
-  return commonest(longestFirst, one => paragraphLike(one, '', undefined).outerHTML)[0]
+  return commonest(longestFirst, kindOf)[0]
 }
 
 /** `level`: it is to stand on this one, for which the shape has no look of its own. */
