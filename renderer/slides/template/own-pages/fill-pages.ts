@@ -107,7 +107,9 @@ function fillPage(
   for (const { shape, place, old, size, scale } of written) {
     const alike = written.filter(other => size === other.size && isLike(place, other.place)).map(other => other.scale)
     const { from, to } = facts.titles
-    makeSmaller(shape, Math.min(scale, ...alike, place.kind === 'title' && size === from ? to / from : 1), page)
+    // A cover's may be larger.
+    const isOneOfMany = place.kind === 'title' && size === from && facts.number > 1
+    makeSmaller(shape, Math.min(scale, ...alike, isOneOfMany ? to / from : 1), page)
     keepInMiddle(shape, place.kind === 'title' ? undefined : old, page)
   }
   writeFeet(page, facts)
