@@ -199,11 +199,22 @@ function templateOf(w: number, h: number): TemplateParts {
   }
 }
 
+test('new slides have the banner of old ones whose heading and text stand in the middle of one place that it covers', async () => {
+  const template = templateOf(960, 540)
+  const text = ['Owls', ...Array(13).fill('They eat mice')].join('</a:t></a:r><a:br/><a:r><a:t>')
+  const whole = placeholder('title', [40, 60, 880, 440], text).replace('<a:bodyPr', '<a:bodyPr anchor="ctr"')
+  const xml = sheet('sld', [block([0, 0, 960, 100], '112233'), whole])
+  template.slides = ['1', '2', '3'].map(part => ({ part, layout: 'l', rels: {}, xml }))
+  const { laid, texts } = await lay([points], template)
+  expect(laid.slides[0]?.els).toContainEqual(expect.objectContaining({ tpl: true, fill: '#112233' }))
+  expect(texts[0]?.y).toBeGreaterThan(100)
+})
+
 test("above a company's line under titles always stands something, on a cover its subtitle; without a line, a cover is whole", async () => {
   const rest: SlideSpec[] = [
     { layout: 'statement', statement: 'Owls hunt at night' },
     { layout: 'quote', title: 'They say', quote: 'Owls hunt by ear' },
-    { layout: 'end', title: 'Thanks' },
+    { layout: 'end', title: 'Thanks', subtitle: 'To all' },
   ]
   const onTop = async (...drawn: string[]) => {
     const template = templateOf(960, 540)
@@ -213,7 +224,7 @@ test("above a company's line under titles always stands something, on a cover it
       els.flatMap(one => (one.t === 'text' && one.y < 80 ? one.paras[0]?.runs[0]?.text : [])),
     )
   }
-  expect(await onTop(block([0, 84, 960, 4]))).toEqual([['On something'], ['Talk'], ['They say'], ['Talk']])
+  expect(await onTop(block([0, 84, 960, 4]))).toEqual([['On something'], ['Talk'], ['They say'], ['To all']])
   expect(await onTop()).toEqual([[], ['Talk'], ['They say'], []])
 })
 

@@ -48,7 +48,7 @@ function deckTitle({ title }: DeckSpec, slide: SlideSpec, context: LayoutContext
   const { frame } = context
   const isEmpty = ['statement', 'quote'].includes(slide.layout) && !slide.title?.trim() && !slide.background
   const place = isEmpty ? frame?.title : frame?.heading
-  const said = slide.layout === 'title' ? coverHeading(slide) : title
+  const said = slide.layout === 'title' ? coverHeading(slide) : (slide.layout === 'end' && slide.subtitle) || title
   return frame && place && said
     ? slideTitle(said, { ...context, frame: { ...frame, title: place }, warn() {} }).els
     : []

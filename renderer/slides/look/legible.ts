@@ -24,7 +24,7 @@ export const isContent = ({ tpl, name = '' }: SlideElement) => !tpl && !aside.in
 export const leastContrast = ({ name = '' }: SlideElement, { template }: DeckSpec) =>
   feet.includes(name) ? 1.5 : template && ['Title', 'Subtitle', 'Authors'].includes(name) ? ofCompany : 3
 
-/** The words of charts and tables. */
+/** The words of charts and tables, and captions. */
 const forSmall = 4.5
 
 /** In its own places, a company may write paler than others would. */
@@ -79,8 +79,11 @@ function inReadableColors(
     return own.text === theme.text && contrast(theme.accent, own.bg) >= 3 ? element : { ...element, ground: own }
   }
   if (element.t !== 'text') return element
-  const color = readableOn(ground, linesOf(element, stage), theme, least)
-  const readable = (own: string) => (isOurs(own) ? color(own) : own)
+  const lines = linesOf(element, stage)
+  const color = readableOn(ground, lines, theme, least)
+  // Quiet words are small: where they would be too pale for that, they are like all others.
+  const isLost = isContent(element) && readableOn(ground, lines, theme, forSmall)(theme.muted) !== theme.muted
+  const readable = (own: string) => (isOurs(own) ? color(isLost && own === theme.muted ? theme.text : own) : own)
   const paras = element.paras.map(para => ({
     ...para,
     runs: para.runs.map(run => (run.color ? { ...run, color: readable(run.color) } : run)),

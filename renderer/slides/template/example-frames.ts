@@ -4,10 +4,11 @@ import { commonest } from '../../../shared/basics/commonest'
 import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
-import { bottomOf, middleDown, rightOf, spanOf, sum } from '../layouts/pieces/geometry'
+import { bottomOf, grown, middleDown, rightOf, spanOf, sum } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlideWord } from './example-slide'
 import { drawnShare, isNearTop, isRoomy, type TemplateLayout, visibleShare } from './layouts'
 import { descendants } from './nodes'
+import { measureWords } from './own-pages/fit-words'
 import { copyOf, isDiagram } from './own-pages/page-tree'
 import type { Sheet } from './sheet'
 import { wordBox } from './word-box'
@@ -150,14 +151,16 @@ function titleWord(slide: ExampleSlide, anywhere: boolean): SlideWord | undefine
     const [, ...others] = descendants(heading, 'r').filter(({ textContent }) => textContent?.trim())
     for (const run of others) run.remove()
     const box = wordBox(heading, slide) ?? placed.box
-    return { ...placed, box: { ...box, h: 1.2 * placed.size, anchor: 'top' } }
+    const first = measureWords(placed.shape, slide)?.lines.find(one => isNearTop(one.box, pageOf(slide)))?.box ?? box
+    const inside = grown(box, box.align === 'l' ? box.x - first.x : 0, 0)
+    return { ...placed, box: { ...box, ...inside, y: first.y, h: 1.2 * placed.size, anchor: 'top' } }
   }
   return placed ?? biggest(likely.sort((a, b) => a.box.y - b.box.y))
 }
 
 const pageOf = ({ layout }: ExampleSlide) => layout.context.page
 /** Larger words are a cover's. */
-const isHeading = (title: FrameBox, page: Box) => isNearTop(title, page) && (title.size ?? 0) <= 60
+const isHeading = (title: FrameBox, page: Box) => isNearTop({ ...title, h: 0 }, page) && (title.size ?? 0) <= 60
 /** Enough for any title. */
 const isWide = ({ w }: Box, page: Box) => w >= 0.4 * page.w
 const isInMiddle = ({ x, w }: FrameBox, page: Box) => Math.abs(x + w / 2 - page.w / 2) < 0.05 * page.w

@@ -2,7 +2,7 @@ import type { Box, SlideElement } from '../../../shared/slides/elements'
 import { footTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox } from '../../../shared/slides/template-frames'
-import { areBeside, bottomOf, boxOf, grown, liesInside, middleDown, rightOf } from '../layouts/pieces/geometry'
+import { areBeside, bottomOf, boxOf, grown, liesInside, middleDown, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { pictureIn } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
@@ -24,7 +24,7 @@ export interface ExampleSlide extends OpenPage {
   text: string
   /** The placeholders, filled or not. */
   places: Places
-  /** Its words stand beside pictures of the old talk, and would look lost without them. */
+  /** Its words stand beside or around pictures of the old talk, and would look lost without them. */
   isTorn: boolean
 }
 
@@ -65,7 +65,8 @@ function readExampleSlide(template: TemplateParts, part: string, layout: Templat
   const text = words.map(({ text }) => text).join(' ')
   const pictures = shapesIn(page.tree).filter(shape => shape.localName === 'pic' && isOfTalk(shape, page))
   const gone = pictures.flatMap(picture => inheritanceOf(picture, page).box ?? [])
-  const isTorn = gone.some(one => words.some(({ box }) => areBeside(box, one)))
+  const whole = spanOf(words.map(({ box }) => box))
+  const isTorn = gone.some(one => words.some(({ box }) => areBeside(box, one)) || (whole && liesInside(one, whole, 0)))
   const looks = isDiagram(page) ? [] : looksOn(page)
   return { ...page, layout, places, words, feet: all.filter(isFoot), text, isTorn, looks }
 }

@@ -32,8 +32,8 @@ export function listPages(template: TemplateParts): TemplatePage[] {
     const empty = readPage(template, layout)
     const written = slides
       .filter(one => one.layout === layout.part && !isDrawnOn(one.xml))
-      // The plainest slide tells best how its people write, if anything is written on it.
-      .toSorted((one, other) => wordsOn(other) - wordsOn(one) || one.xml.length - other.xml.length)
+      // The plainest slide tells best how its people write.
+      .toSorted((one, other) => one.xml.length - other.xml.length)
       .map(({ part }) => readPage(template, { ...layout, part }))
       .find(page => page && kindsOn(page) === kindsOn(empty))
     return written ?? (isFinished ? undefined : empty) ?? []
@@ -43,13 +43,11 @@ export function listPages(template: TemplateParts): TemplatePage[] {
 
 const kindsOn = (page: TemplatePage | undefined) => page?.places.map(({ kind }) => kind).join()
 
-const wordsOn = ({ xml }: { xml: string }) => Number(/<a:t>\s*[^<\s]/.test(xml))
-
-/** The slide has more on it than words in the places of its layout. */
+/** The slide has more on it than words in the places of its layout, or is there to be filled. */
 const isDrawnOn = (xml: string) => {
   const shapes = xml.match(/<p:(?:sp|pic|graphicFrame|cxnSp)>/g)?.length ?? 0
   const places = xml.match(/<p:ph\b/g)?.length ?? 0
-  return shapes > places
+  return shapes > places || !/<a:t>[^<]*\p{L}/u.test(xml)
 }
 
 /** Of several with the same name, the one that slides use. */
@@ -109,7 +107,7 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
   if (mark && ['chart', 'tbl'].includes(mark.type)) return { ...place, kind: mark.type === 'tbl' ? 'table' : 'chart' }
   const says = saidBy(shape)
   // An empty one on a slide was left out there.
-  if ((!says && !page.isEmpty) || isNumbered(shape) || isLettering(shape, page)) return undefined
+  if ((!says && !(page.isEmpty && mark)) || isNumbered(shape) || isLettering(shape, page)) return undefined
   const words: FrameBox = wordBox(shape, page) ?? box
   const { size = 18 } = words
   const isFoot = !mark && isAtFoot(words, page.context.page)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { background, picture, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
+import { background, block, picture, placeholder, sheet, words } from '../../../../shared/office/template.fixture'
 import type { SlideOf } from '../../../../shared/slides/deck'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import { design } from '../template.fixture'
@@ -102,6 +102,9 @@ test('where heading and text stand in one place, the slide is no page to be fill
 test('a slide that waits for words is a page, and a layout that no slide has is one only with styles for its words', () => {
   const pair = [placeholder('title'), placeholder('body'), placeholder('body')]
   const waiting = [placeholder('title', [40, 30, 800, 50], ''), placeholder('body', [40, 90, 800, 300], '')]
+  const marks = [block([40, 420, 60, 60]), words('1', [860, 30, 40, 50])]
+  const [marked] = listPages(templateWith([[...waiting, ...marks]]))
+  expect(marked?.places.map(({ says }) => says)).toEqual(['', '1', ''])
   const { layouts, master, ...rest } = templateWith([waiting], { obj: pair.slice(0, 2), pair })
   const layoutsNamed = layouts.map((one, i) => ({ ...one, xml: one.xml.replace('"Text"', `"Text ${i}"`) }))
   const pagesWith = (xml: string) =>
@@ -113,7 +116,7 @@ test('a slide that waits for words is a page, and a layout that no slide has is 
     xml: second?.xml.replace('<p:cSld name="Text 1">', start => start + background('000000')),
   }
   expect(listPages({ ...rest, layouts: [first, onBlack], master } as TemplateParts)).toHaveLength(2)
-  expect(pagesWith(master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, ''))).toEqual(['slide 1', 'Text 0'])
+  expect(pagesWith(master.xml.replace(/<p:txStyles>.*<\/p:txStyles>/s, ''))).toEqual(['slide 1'])
 })
 
 test('new words look as most of the old ones in their place, and preview and file say the same', () => {

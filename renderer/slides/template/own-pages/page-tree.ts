@@ -44,7 +44,7 @@ export function openPage(template: TemplateParts, { part, layout }: Source): Ope
   // Sound and film are of the old talk.
   for (const link of descendants(copy, 'hlinkClick'))
     if (attribute(link, 'action') === 'ppaction://media') link.closest('pic')?.remove()
-  const isEmpty = !own || descendants(tree, 't').every(({ textContent }) => !textContent?.trim())
+  const isEmpty = !own || !/\p{L}/u.test(tree.textContent ?? '')
   return { ...sheet, template, part, tree: copy, isEmpty, slide: root, background: child(root, 'cSld', 'bg') }
 }
 
