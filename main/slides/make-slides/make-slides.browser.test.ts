@@ -164,7 +164,7 @@ test("on a template's layout, words, a table and a picture stand in its places, 
   })
   expect(text).toMatch(/nothing is given for place 3 of "Title, 4 Content"/)
   expect(xml[0]).toMatch(
-    /<p:ph[^>]*\/><\/p:nvPr><\/p:nvSpPr><p:spPr\/>.*<a:t>First <.*<a:rPr b="1"\/><a:t>half.*<a:pPr lvl="1"\/>/s,
+    /<p:ph[^>]*\/><\/p:nvPr><\/p:nvSpPr><p:spPr\/>.*<a:t>First <.*<a:rPr b="1"\/><a:t>half.*<a:pPr lvl="1" marL="[1-9]/s,
   )
   expect(xml[0]).toMatch(/<p:pic>.*<a:tbl>|<a:tbl>.*<p:pic>/s)
   // Too many are smaller, in sizes of their own, which no program works out anew.

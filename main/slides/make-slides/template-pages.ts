@@ -18,7 +18,7 @@ export function describePages(pages: TemplatePage[]): string[] {
   return told.length > 0 ? [howToFill, ...told.map(lineFor)] : []
 }
 
-const howToFill = `  Its own pages, which look best for all that they fit: {layout: "design", design: the page's name, title, places}. places has what goes into each place after the title, in the order told below. In quotes stands what they say now, and none of it stays; in brackets, about how many letters fit. Fill every place, also the small ones, and take another page where you have more or fewer parts; only what stands at the foot may be "". A text takes words ("\\n" begins a new line) or a list of points, and a picture {image}, as does a text that only asks for one, such as a logo. In place of a large text, a picture, a chart or a table goes {chart}, {table}, {image}, {svg}, {html}, or another layout without its title: {layout: "timeline", steps}.`
+const howToFill = `  Its own pages, which look best for all that they fit: {layout: "design", design: the page's name, title, places}. places has what goes into each place after the title, in the order told below. In quotes stands what they say now, and none of it stays; in brackets, about how many letters fit. Fill every place, also the small ones, and take another page where you have more or fewer parts; only what stands at the foot may be "". A text takes words, whose lines ("\\n") look as the old ones do, or a list of points, which all look alike and may be {text, sub: [points]}, and a picture {image}, as does a text that only asks for one, such as a logo. In place of a large text, a picture, a chart or a table goes {chart}, {table}, {image}, {svg}, {html}, or another layout without its title: {layout: "timeline", steps}.`
 
 const lineFor = ({ name, places }: TemplatePage) =>
   `  - ${JSON.stringify(name)}: ${places.map(told).join(' · ') || 'nothing but its picture'}`
@@ -27,7 +27,7 @@ function told({ kind, says, letters, isLine, hasDetails, box, isFoot }: PagePlac
   if (kind === 'picture' || kind === 'chart' || kind === 'table')
     return `${kind} (${Math.round(box.w)} × ${Math.round(box.h)} px)`
   const words = says ? ` ${JSON.stringify(ellipsize(oneLine(says), 40))}` : isLine ? ' of one line' : ''
-  return `${isFoot ? 'foot' : kind}${words} (${letters})${hasDetails && kind === 'text' ? ' as [{text: heading, sub: [details]}]' : ''}`
+  return `${isFoot ? 'foot' : kind}${words} (${letters})${hasDetails && kind === 'text' ? ' as [{text: heading, sub: [points]}]' : ''}`
 }
 
 type LookSources = Pick<SlidesContext, 'window' | 'templates' | 'attachments' | 'look'>

@@ -334,5 +334,6 @@ test('where blank lines hold the points of a company apart, new ones go as far d
   const [first = 0, second = 0] = await fillWith('Four', 'Five', 'Six')
   expect([Math.round(first / 3), first === second]).toEqual([11, true])
   expect((await fillWith('Four', 'Five', 'Six', 'Seven')).every(gap => gap > 5 && gap < first)).toBe(true)
-  expect(await fillWith('Four', 'Five')).toEqual([])
+  // Without marks, fewer have half a line between them.
+  expect(await fillWith('Four', 'Five')).toEqual([10.8])
 })

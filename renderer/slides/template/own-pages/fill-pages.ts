@@ -16,7 +16,7 @@ import { drawnPage } from './draw-page'
 import { keepInMiddle, type MeasuredWords, makeSmaller, measureWords, scaleToFit } from './fit-words'
 import { listPages } from './list-pages'
 import { copyOf, type OpenPage, openPage, shapesIn } from './page-tree'
-import { alignLines, asMostTitles, spreadPoints, writeLines } from './write-lines'
+import { asMostTitles, writeLines } from './write-lines'
 
 /** What a slide has besides its own words. */
 export interface PageFacts {
@@ -82,18 +82,16 @@ function fillPage(
     if (!shape) continue
     const content =
       place.kind === 'title' ? { text: withoutLoneWord(slide.title) } : (slide.places?.[rest.indexOf(place)] ?? {})
-    const words = wordsOf(content) ?? (place.isFoot && facts.footer ? [facts.footer] : undefined)
+    const words = wordsOf(content) ?? (place.isFoot && facts.footer ? facts.footer : undefined)
     const picture = 'image' in content ? content.image : undefined
     if (words && child(shape, 'txBody')) {
       const old = measureWords(shape, page)
       if (place.kind === 'title' && page.isEmpty && layout && isHeaded(layout)) asMostTitles(shape, page)
-      const wereApart = writeLines(shape, words)
+      const beside = source.places.filter(({ kind, box }) => kind === 'text' && areBeside(box, place.box))
+      writeLines(shape, words, page, beside.length > 2)
       const next = rest.indexOf(place) + 1
       const below = page.isEmpty && place.isLine && next && shapes[rest[next]?.order ?? -1]
-      if (below && (wordsOf(slide.places?.[next] ?? {})?.length ?? 0) > 1) asHeading(shape, below, page)
-      alignLines(shape, page)
-      const beside = source.places.filter(({ kind, box }) => kind === 'text' && areBeside(box, place.box))
-      if (wereApart) spreadPoints(shape, old, page, beside.length > 2)
+      if (below && Array.isArray(wordsOf(slide.places?.[next] ?? {}))) asHeading(shape, below, page)
       const size = wordBox(shape, page)?.size
       written.push({ shape, place, old, size, scale: scaleToFit(shape, old, page, place.kind === 'title') })
     } else if (picture && place.kind === 'picture')
@@ -130,11 +128,8 @@ const withoutLoneWord = (title = '') => title.replace(/ (?=\S{1,8}$)/, '\u00a0')
 
 const isLike = ({ kind, box }: PagePlace, other: PagePlace) => kind === other.kind && Math.abs(box.h - other.box.h) < 4
 
-function wordsOf(content: PlaceContent): BulletItem[] | undefined {
-  if ('layout' in content) return undefined
-  const { bullets, text } = content
-  return bullets ?? (text ? [text] : undefined)
-}
+const wordsOf = (content: PlaceContent): string | BulletItem[] | undefined =>
+  'layout' in content ? undefined : (content.bullets ?? (content.text || undefined))
 
 /** The footer, the day and the number. */
 function writeFeet(page: OpenPage, { number, footer, date }: PageFacts): void {
@@ -143,7 +138,7 @@ function writeFeet(page: OpenPage, { number, footer, date }: PageFacts): void {
     const { type = '' } = placeholderOf(shape) ?? {}
     const words = type === 'ftr' ? footer : type === 'dt' ? date : undefined
     if (words) {
-      writeLines(shape, [words])
+      writeLines(shape, words, page)
       child(shape, 'txBody', 'bodyPr')?.setAttribute('wrap', 'none')
       makeSmaller(shape, scaleToFit(shape, undefined, page), page)
     } else if (words === '') shape.remove()

@@ -9,13 +9,12 @@ import { areaOf, areBeside, bottomOf, boxOf, overlapOf, spanOf } from '../../lay
 import { saidBy } from '../drawing/text'
 import { isAtFoot, isLettering, isOfTalk } from '../example-slide'
 import { layoutsOf } from '../layouts'
-import { attribute, child, children, descendants, placeholderMark, placeholderOf } from '../nodes'
+import { attribute, descendants, placeholderMark, placeholderOf } from '../nodes'
 import { isNumbered } from '../sheet'
 import { wordBox } from '../word-box'
 import { inheritanceOf } from './inherited'
 import { isDiagram, type OpenPage, openPage, shapesIn } from './page-tree'
-import { lookOfRun } from './words'
-import { hasWords, levelOf } from './write-lines'
+import { readLines } from './write-lines'
 
 /** What new slides can be made of: the slides that people have drawn, and the layouts on which they only write. */
 export function listPages(template: TemplateParts): TemplatePage[] {
@@ -111,9 +110,8 @@ function placeOf(shape: Element, order: number, page: OpenPage): FoundPlace | un
   const words: FrameBox = wordBox(shape, page) ?? box
   const { size = 18 } = words
   const isFoot = !mark && isAtFoot(words, page.context.page)
-  const isDeep = !page.isEmpty && new Set(children(child(shape, 'txBody'), 'p').filter(hasWords).map(levelOf)).size > 1
-  const isHeaded =
-    isDeep && !lookOfRun(descendants(shape, 'r')[0] as Element, inheritanceOf(shape, page), page.context).mark
+  const { lines, point, below } = readLines(shape, page)
+  const isHeaded = !page.isEmpty && !lines[0]?.look.mark && !!(point?.look.mark ?? below)
   const isTitle = titleTypes.includes(mark?.type ?? '')
   // What a program writes on layouts tells only how to write there.
   const isPrompt = page.isEmpty && !!mark && attribute(placeholderMark(shape), 'hasCustomPrompt') !== '1'

@@ -121,7 +121,7 @@ test('a slide that waits for words is a page, and a layout that no slide has is 
 
 test('new words look as most of the old ones in their place, and preview and file say the same', () => {
   const old =
-    'First</a:t></a:r></a:p><a:p><a:pPr algn="r"/><a:r><a:rPr b="1"/><a:t>Next</a:t></a:r></a:p><a:p><a:r><a:rPr sz="1800"/><a:t>Last'
+    'First</a:t></a:r></a:p><a:p><a:pPr algn="r"/><a:r><a:rPr b="1"/><a:t>Next</a:t></a:r></a:p><a:p><a:r><a:rPr sz="1800"/><a:t>Last</a:t></a:r></a:p><a:p><a:r><a:t>End'
   const list = words(old, [40, 150, 800, 300])
   const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), list, ...foot]])
   const places = [{ bullets: ['One', 'Two', { text: 'Three', sub: ['More'] }] }]
@@ -142,32 +142,44 @@ test('new words look as most of the old ones in their place, and preview and fil
   ])
   expect(xml).toMatch(/type="slidenum"/)
   for (const text of ['Bats', 'One', 'Three', 'More']) expect(html).toContain(`>${text}<`)
-  expect(xml + html).not.toMatch(/Owl|First|Next|Last/)
+  expect(xml + html).not.toMatch(/Owl|First|Next|Last|End/)
 })
 
-test('of points and lines alike, only the first and the last look unlike the others, where the old ones did', () => {
-  const linesLike = (looks: string[], said: string[] | string, between = '</a:p><a:p>') => {
-    const textOf = (look: string) => (look === '1' ? 'Old' : 'Old words')
-    const lines = looks.map(look => `<a:r><a:rPr b="${look}"/><a:t>${textOf(look)}</a:t></a:r>`).join(between)
-    const list = words('', [40, 150, 800, 300]).replace(/<a:r>.*<\/a:r>/s, lines)
-    const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), list]])
-    const place = typeof said === 'string' ? { text: said } : { bullets: said }
-    const { xml } = fill(template, { design: 'slide 1', title: 'Bats', places: [place] })
+/** Each in its look: the settings of its paragraph, a line, and those of its words. */
+const textOf = (...lines: [settings: string, look?: string][]) => {
+  const written = lines.map(
+    ([settings, look = ''], i) => `<a:p><a:pPr ${settings}</a:pPr><a:r><a:rPr ${look}/><a:t>Old ${i}</a:t></a:r></a:p>`,
+  )
+  return words('', [40, 150, 800, 300]).replace(/<a:p>.*<\/a:p>/s, written.join(''))
+}
+
+test('points all look as most old ones do, with those below them further in, and a heading stands where it is given as one', () => {
+  const [plain, bullet] = ['>', 'marL="200000" indent="-200000"><a:buChar char="•"/>']
+  const marksOf = (lines: string[], bullets: SlideOf<'bullets'>['bullets']) => {
+    const text = textOf(...lines.map((line): [string] => [line]))
+    const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), text]])
+    const { xml } = fill(template, { design: 'slide 1', title: 'Bats', places: [{ bullets }] })
+    const [, ...paragraphs] = xml.split('</p>').slice(0, -1)
+    return paragraphs.map(one => (one.includes('buChar') ? '•' : '-') + /marL="(\d+)"/.exec(one)?.[1])
+  }
+  const headed = [plain, bullet, bullet, plain]
+  expect(marksOf(headed, ['Mice', 'Frogs', 'Moths', 'Worms', 'Snails'])).toEqual(Array(5).fill('•200000'))
+  expect(marksOf(headed, [{ text: 'Night', sub: ['Mice', 'Frogs'] }])).toEqual(['-0', '•200000', '•200000'])
+  const [point, below, last] = marksOf([bullet, bullet], [{ text: 'Night', sub: ['Mice'] }, 'Frogs'])
+  expect([point, last]).toEqual(['•200000', '•200000'])
+  expect(Number(below?.slice(1))).toBeGreaterThan(300_000)
+})
+
+test('a text looks as the old one line by line if it has the same lines, and else has its heading', () => {
+  const boldIn = (looks: string, text: string) => {
+    const old = textOf(...[...looks].map((look): [string, string] => ['>', `b="${look}"`]))
+    const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), old]])
+    const { xml } = fill(template, { design: 'slide 1', title: 'Bats', places: [{ text }] })
     return [...xml.matchAll(/ b="(\d)"/g)].map(([, look]) => look).join('')
   }
-  const some = ['Night', 'Owls', 'Bats', 'Moths', 'At dawn']
-  for (const said of [some, some.join('\n')]) {
-    expect(linesLike(['1', '0', '0'], said)).toBe('10000')
-    expect(linesLike(['1', '0', '1', '0', '1'], said)).toBe('11111')
-    expect(linesLike(['0', '1', '0', '1'], said)).toBe('00001')
-    expect(linesLike(['0', '0', '0', '0', '0', '1'], said)).toBe('00000')
-  }
-  // A blank line of its own takes the look of none.
-  expect(linesLike(['1', '0', '0'], 'Night\n\nOwls')).toBe('100')
-  expect(linesLike(['1', '0'], 'Night\nOwls', '<a:br/>')).toBe('10')
-  // Only a label before a colon is bold.
-  expect(linesLike(['1', '0'], 'Night: owls', '')).toBe('10')
-  expect(linesLike(['1', '0'], 'At 10:30 owls', '')).toBe('0')
+  expect(boldIn('1001', 'Night\nOwls\nBats\nAt dawn')).toBe('1001')
+  expect(boldIn('1001', 'Night\nOwls\nBats\nMoths\nAt dawn')).toBe('10000')
+  expect(boldIn('1001', 'Night\n\nOwls\nAt dawn')).toBe('1000')
 })
 
 test('a line over points is bold as a heading, and over a text it looks as the company has it', () => {

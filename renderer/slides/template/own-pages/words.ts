@@ -70,10 +70,9 @@ function paragraphsOf(shape: Element, from: Inheritance, context: PartContext): 
   const paragraphs = children(child(shape, 'txBody'), 'p')
   const looks = paragraphs.map(paragraph => lookIn(paragraph, children(paragraph, 'r', 'fld')[0]))
   const closer = 1 - share(fit, 'lnSpcReduction')
-  let count = 0
+  const counts: number[] = []
   const written = paragraphs.map((paragraph, i) => {
     const look = looks[i] as LevelLook
-    count = look.mark?.counting ? count + 1 : 0
     const parts = children(paragraph, 'r', 'fld', 'br').filter(run => run.localName === 'br' || textOf(run))
     const runs = parts.map(run => ({
       text: run.localName === 'br' ? '\n' : textOf(run),
@@ -85,6 +84,9 @@ function paragraphsOf(shape: Element, from: Inheritance, context: PartContext): 
     const tab = tabOf(look, look.indent)
     const pitch = typeof look.pitch === 'number' ? usualPitch * look.pitch * closer : `${look.pitch.points}px`
     const hasMark = !!look.mark && runs.length > 0
+    const level = whole(child(paragraph, 'pPr'), 'lvl') ?? 0
+    counts.splice(level + 1)
+    if (runs.length > 0) counts[level] = look.mark?.counting ? (counts[level] ?? 0) + 1 : 0
     const style = css({
       position: 'relative',
       'margin-top': i > 0 && look.before * closer,
@@ -102,7 +104,7 @@ function paragraphsOf(shape: Element, from: Inheritance, context: PartContext): 
     })
     const write = (some: typeof runs) => some.map(run => runHtml(run, context)).join('')
     const words = runs.length > 0 ? withTab(runs, tab, write) : '\u200b'
-    return tag('div', { style }, hasMark ? markHtml(look, count) : '', words)
+    return tag('div', { style }, hasMark ? markHtml(look, counts[level] ?? 0) : '', words)
   })
   const isEmpty = !child(shape, 'txBody')?.textContent?.trim()
   return { html: isEmpty ? '' : written.join(''), align: looks[0]?.align ?? 'l' }
@@ -113,7 +115,7 @@ const tabOf = ({ tabAt, endsAtTab }: LevelLook, start: number): TabStop =>
   tabAt > start ? { tab: tabAt - start, ...(endsAtTab && { endsAtTab }) } : {}
 
 /** What a run looks like, and its paragraph. `scale`: by how much too many words were made smaller. */
-function lookOf(paragraph: Element, run: Node, from: Inheritance, context: PartContext, scale = 1): LevelLook {
+export function lookOf(paragraph: Element, run: Node, from: Inheritance, context: PartContext, scale = 1): LevelLook {
   const { near, far, color } = from
   const name = `lvl${1 + (whole(child(paragraph, 'pPr'), 'lvl') ?? 0)}pPr`
   const own = [asLevel(paragraph, run ? child(run, 'rPr') : child(paragraph, 'endParaRPr')), ...near(name)]

@@ -3,64 +3,108 @@ import type { BulletItem } from '../../../../shared/slides/deck'
 import type { TextRun } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
 import { bottomOf } from '../../layouts/pieces/geometry'
-import { boldOf, longestOf } from '../drawing/text'
+import { boldOf, longestOf, saidBy } from '../drawing/text'
 import { looksOn } from '../example-frames'
 import { examplesOf } from '../example-slide'
 import { child, children, make, renamed, whole } from '../nodes'
-import { type MeasuredWords, measureWords } from './fit-words'
+import type { DrawnSlide } from './draw-page'
+import { measureWords } from './fit-words'
 import { inheritanceOf } from './inherited'
+import type { LevelLook } from './levels'
 import type { OpenPage } from './page-tree'
-import { lookOfRun } from './words'
+import { lookOf } from './words'
 
+/** An old line, for new ones to look like. */
 interface Line {
-  text: string
-  /** Below the first ones. */
-  level: number
+  node: Element
+  look: LevelLook
 }
 
-const linesOf = (entries: readonly BulletItem[]): Line[] =>
-  entries.flatMap(entry =>
-    typeof entry === 'string'
-      ? entry.split('\n').map(text => ({ text, level: 0 }))
-      : [{ text: entry.text, level: 0 }, ...entry.sub.map(text => ({ text, level: 1 }))],
-  )
+const hasWords = ({ textContent }: Element) => !!textContent?.trim()
+const levelOf = (paragraph: Element) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
+const kindOf = ({ look }: Line) => JSON.stringify(look)
+const usualOf = (lines: Line[]): Line | undefined => commonest(lines, kindOf)[0]
 
-export const hasWords = (paragraph: Element) => !!paragraph.textContent?.trim()
-export const levelOf = (paragraph: Element) => whole(child(paragraph, 'pPr'), 'lvl') ?? 0
+/** Where some lines have marks, these are the points of a list. A first line without one that looks otherwise is a heading. */
+export function readLines(shape: Element, page: DrawnSlide) {
+  const from = inheritanceOf(shape, page)
+  const read = (node: Element): Line => ({ node, look: lookOf(node, longestOf(runsIn(node)), from, page.context) })
+  const all = children(child(shape, 'txBody'), 'p').flatMap(linesApart).map(read)
+  const said = all.filter(({ node }) => hasWords(node))
+  const lines = said.length > 0 ? said : all
+  const marked = lines.filter(({ look }) => look.mark)
+  const points = marked.length > 0 ? marked : lines
+  const depthOf = ({ node, look }: Line) => levelOf(node) * page.context.page.w + look.markAt
+  const least = Math.min(...points.map(depthOf))
+  const top = points.filter(one => depthOf(one) < least + 4)
+  const point = usualOf(top.slice(1)) ?? top[0]
+  const heading = lines.slice(0, 1).find(one => !one.look.mark && point && kindOf(one) !== kindOf(point))
+  const between = all.slice(all.indexOf(top[0] as Line), all.indexOf(top.at(-1) as Line))
+  /** As many points as blank lines held apart go as far down. */
+  const apart = between.some(one => !lines.includes(one)) ? top.length : Infinity
+  return { lines, heading, point, below: usualOf(points.filter(one => !top.includes(one))), apart, read }
+}
 
 /**
- * New words look as most of the old ones, but for what stands above and below these. Tells whether blank lines held the points apart.
+ * The points of a list all look as most old ones do, and those below them stand further in. A text of the same lines as the old
+ * one, or of only two, follows it line by line, and any other in its heading. `isHeld`: other words stand beside each point.
  */
-export function writeLines(shape: Element, entries: readonly BulletItem[]): boolean {
-  const body = child(shape, 'txBody')
-  const old = children(body, 'p')
-  // Empty lines above the words hold them in their place.
+export function writeLines(shape: Element, words: string | BulletItem[], page: DrawnSlide, isHeld = false): void {
+  const { lines, heading, point, below, apart, read } = readLines(shape, page)
+  if (!point) return
+  const [isText, entries] = typeof words === 'string' ? [true, words.split('\n')] : [false, words]
+  const isHeaded = entries.every(one => typeof one !== 'string')
+  const [first, next] = heading && isHeaded ? [heading, point] : [point, below ?? nextLevel(point, read, page)]
+  const [has, had] = [entries.join('\n'), saidBy(shape)].map(text => text.replace(/.*\S.*/g, 'x'))
+  const isAlike = !below && (entries.length < 3 || has === had)
+  const models = isText ? (isAlike ? [...lines] : [heading ?? point]) : []
+  const said = entries.flatMap(one =>
+    typeof one === 'string'
+      ? { text: one, like: (one.trim() && models.shift()) || first }
+      : [{ text: one.text, like: first }, ...one.sub.map(text => ({ text, like: next }))],
+  )
+  const paragraphs = said.map(({ text, like }) => paragraphLike(like, text, page))
+  const old = children(child(shape, 'txBody'), 'p')
+  // Empty lines above the words hold them in their place, and a break after them holds them up where they stand in the middle.
   const spent = old.slice(Math.max(0, old.findIndex(hasWords)))
-  const models = saidIn(spent)
-  const top = Math.min(...models.map(levelOf))
-  const isBelow = (one: Element) => levelOf(one) > top
-  const lines = saidIn(models.filter(one => !isBelow(one)).flatMap(linesApart))
-  const [usual, usualBelow] = [lines, models.filter(isBelow)].map(usualOf)
-  const said = linesOf(entries)
-  const isUsual = (one: Element) => !!usual && kindOf(one) === kindOf(usual)
-  const [start, end] = [lines.findIndex(isUsual), lines.findLastIndex(isUsual)]
-  const more = Math.max(0, said.filter(({ text, level }) => level === 0 && text.trim()).length - lines.length)
-  let written = 0
-  const paragraphs = said.flatMap(({ text, level }) => {
-    const like = written < start ? written : written - more > end ? written - more : start
-    const own = level > 0 ? usualBelow : (lines[like] ?? usual)
-    if (level === 0 && text.trim()) written++
-    const model = own ?? usual
-    return model ? paragraphLike(model, text, own ? undefined : top + level) : []
-  })
-  // A break after a text holds it up where it stands in the middle.
-  const inside = children(models.findLast(hasWords))
-  const after = inside.slice(inside.findLastIndex(hasWords) + 1)
-  if (entries.length === 1 && after.some(one => one.localName === 'br')) paragraphs.at(-1)?.append(...after)
-  models[0]?.before(...paragraphs)
+  const inside = children(spent.findLast(hasWords))
+  const after = inside.slice(inside.findLastIndex(hasWords) + 1).filter(({ localName }) => localName === 'br')
+  if (isText) paragraphs.at(-1)?.append(...after)
+  const points = isText ? [] : paragraphs.filter((_, i) => said[i]?.like === first)
+  const end = points.length < apart ? 0 : endOf(shape, page)
+  spent[0]?.before(...paragraphs)
   for (const one of spent) one.remove()
-  const points = models.filter(one => levelOf(one) === top).length
-  return points > 1 && entries.length >= points && spent.findLastIndex(hasWords) >= models.length
+  const free = end > page.context.page.h ? 0 : (end - endOf(shape, page)) / (points.length - 1)
+  spreadPoints(points, first.look, isHeld ? free : Math.min(free, 1.8 * first.look.size), page)
+}
+
+const endOf = (shape: Element, page: DrawnSlide) =>
+  Math.max(0, ...(measureWords(shape, page)?.lines ?? []).map(({ box }) => bottomOf(box)))
+
+/** As the place has it, or where that stands no further in, as its points. */
+function nextLevel({ node, look }: Line, read: (node: Element) => Line, { context: { k } }: DrawnSlide): Line {
+  const [same, other] = [node, node].map(one => one.cloneNode(true) as Element) as [Element, Element]
+  const lvl = levelOf(node) + 1
+  const next = read(make(node, 'a:p', {}, make(node, 'a:pPr', { lvl: `${lvl}` }), ...runsIn(other)))
+  if (next.look.markAt > look.markAt + 4 && (next.look.mark || !look.mark)) return next
+  const hanging = look.indent - look.markAt
+  settingsOf(same, { lvl, marL: (look.indent + Math.max(hanging, look.size)) / k, indent: -hanging / k })
+  child(same, 'pPr', 'buAutoNum')?.replaceWith(make(node, 'a:buChar', { char: '•' }))
+  // Some places have marks only on their first level.
+  if (look.mark && !read(same).look.mark) settingsOf(same, { lvl: lvl - 1 })
+  return read(same)
+}
+
+/** Without marks or gaps, half a line is between them. */
+function spreadPoints([, ...others]: Element[], look: LevelLook, free: number, page: DrawnSlide): void {
+  const { mark, before, after, size } = look
+  const more = Math.max(free, mark || before + after > 0.4 * size ? 0 : 0.6 * size)
+  const val = `${Math.round((before + more) / (127 * page.context.k))}`
+  for (const point of more > 0 ? others : []) {
+    const settings = settingsOf(point)
+    child(settings, 'spcBef')?.remove()
+    settings.prepend(...children(settings, 'lnSpc'), make(point, 'a:spcBef', {}, make(point, 'a:spcPts', { val })))
+  }
 }
 
 /** Some files have the look of their titles only on their slides. An empty one gets that of most. */
@@ -88,67 +132,25 @@ function linesApart(paragraph: Element): Element[] {
   return lines.map(parts => make(paragraph, 'a:p', {}, ...parts.map(one => one.cloneNode(true) as Element)))
 }
 
-/** They go as far down as the old ones did, unless these ran off the page or nothing holds them there. */
-export function spreadPoints(shape: Element, old: MeasuredWords | undefined, page: OpenPage, isHeld: boolean): void {
-  const { context } = page
-  const endOf = (words?: MeasuredWords) => Math.max(0, ...(words?.lines ?? []).map(({ box }) => bottomOf(box)))
-  const free = endOf(old) - endOf(measureWords(shape, page))
-  if (free <= 0 || endOf(old) > context.page.h) return
-  const from = inheritanceOf(shape, page)
-  const said = children(child(shape, 'txBody'), 'p').filter(hasWords)
-  const [, ...others] = said.filter(one => levelOf(one) === Math.min(...said.map(levelOf)))
-  for (const point of others) {
-    const { before, size } = lookOfRun(children(point, 'r')[0] as Element, from, context)
-    const more = Math.min(free / others.length, isHeld ? free : 1.8 * size)
-    const val = `${Math.round((before + more) / (127 * context.k))}`
-    const settings = child(point, 'pPr') ?? make(point, 'a:pPr')
-    child(settings, 'spcBef')?.remove()
-    const space = make(point, 'a:spcBef', {}, make(point, 'a:spcPts', { val }))
-    settings.prepend(...children(settings, 'lnSpc'), space)
-    point.prepend(settings)
-  }
+const runsIn = (paragraph: Element) => children(paragraph, 'r', 'fld')
+
+function settingsOf(paragraph: Element, lengths: Record<string, number> = {}): Element {
+  const settings = child(paragraph, 'pPr') ?? make(paragraph, 'a:pPr')
+  for (const [name, value] of Object.entries(lengths)) settings.setAttribute(name, `${Math.round(value)}`)
+  paragraph.prepend(settings)
+  return settings
 }
 
-/** Without a mark before them, lines that hang look broken. */
-export function alignLines(shape: Element, page: OpenPage): void {
-  const { context } = page
-  const from = inheritanceOf(shape, page)
-  for (const paragraph of children(child(shape, 'txBody'), 'p')) {
-    const [run] = children(paragraph, 'r')
-    if (!run || paragraph.textContent?.includes('\t')) continue
-    const { mark, markAt, indent } = lookOfRun(run, from, context)
-    if (mark || markAt >= indent) continue
-    const settings = child(paragraph, 'pPr') ?? make(paragraph, 'a:pPr')
-    settings.setAttribute('marL', `${Math.round(markAt / context.k)}`)
-    settings.setAttribute('indent', '0')
-    paragraph.prepend(settings)
-  }
-}
-
-const saidIn = (paragraphs: Element[]) => (paragraphs.some(hasWords) ? paragraphs.filter(hasWords) : paragraphs)
-
-const kindOf = (line: Element) => paragraphLike(line, '', undefined).outerHTML
-
-/** One that looks as most do. Of as many, the longer ones tell it. */
-function usualOf(old: Element[]): Element | undefined {
-  const lengthOf = (one: Element) => one.textContent?.length ?? 0
-  const longestFirst = old.toSorted((one, other) => lengthOf(other) - lengthOf(one))
-  return commonest(longestFirst, kindOf)[0]
-}
-
-/** `level`: it is to stand on this one, for which the shape has no look of its own. */
-function paragraphLike(model: Element, text: string, level: number | undefined): Element {
-  const paragraph = model.cloneNode(true) as Element
-  const runs = children(paragraph, 'r', 'fld')
-  const look = child(longestOf(runs), 'rPr') ?? child(paragraph, 'endParaRPr')
-  const isLabelled = boldOf(child(runs[0], 'rPr')) && !boldOf(look)
+function paragraphLike({ node, look }: Line, text: string, { context }: DrawnSlide): Element {
+  const paragraph = node.cloneNode(true) as Element
+  const runs = runsIn(paragraph)
+  const own = child(longestOf(runs), 'rPr') ?? child(paragraph, 'endParaRPr')
+  const isLabelled = boldOf(child(runs[0], 'rPr')) && !boldOf(own)
   for (const one of children(paragraph)) if (one.localName !== 'pPr') one.remove()
-  if (level !== undefined) {
-    child(paragraph, 'pPr')?.remove()
-    paragraph.prepend(make(paragraph, 'a:pPr', { lvl: `${level}` }))
-  }
+  // Without a mark before them, lines that hang look broken.
+  if (!look.mark && !text.includes('\t')) settingsOf(paragraph, { marL: look.markAt / context.k, indent: 0 })
   const words = isLabelled ? text.replace(/^[^*:：]+[:：](?![\d/])/, '**$&**') : text
-  paragraph.append(...stressRuns(words).flatMap(run => runsLike(paragraph, look, run)))
+  paragraph.append(...stressRuns(words).flatMap(run => runsLike(paragraph, own, run)))
   return paragraph
 }
 
