@@ -8,6 +8,8 @@ export interface TemplateFrames {
   style: MainColors
   fonts: { head: TemplateFaces; body: TemplateFaces }
   content: TemplateFrame
+  /** The page for content of each master. */
+  others?: TemplateFrame[]
   cover?: TemplateFrame
   section?: TemplateFrame
   blank?: TemplateFrame

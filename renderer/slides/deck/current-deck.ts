@@ -39,7 +39,7 @@ export async function layOut({ deck: written, template }: JobPayload<'layout'>):
   const filled = template && fillPages(deck, template, sizes, title && joinTitles(deck, title, theme))
   for (const made of filled?.values() ?? []) {
     const seen = await painter.beneathWords({ els: [], filled: made.page, part: made.part }, theme)
-    for (const one of made.drawn) one.box = seen.freeRoom(one.box)
+    for (const one of made.drawn) one.box = seen.freeRoom(one.box) ?? one.box
     made.ground = groundIn(made.drawn[0]?.box ?? page, seen, theme)
   }
   const html = await importHtmlSlides(deck, theme, page, !!template)

@@ -1,9 +1,10 @@
+import { contrast } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import type { OwnGround } from '../../../shared/slides/own-ground'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { deckThemes } from '../../../shared/slides/themes'
-import { boxOf, liesInside, middleDown, rightOf, shareAbove, spanOf, touches } from '../layouts/pieces/geometry'
+import { areaOf, boxOf, liesInside, middleDown, rightOf, shareAbove, spanOf, touches } from '../layouts/pieces/geometry'
 import { layers } from '../layouts/pieces/shapes'
 import type { Ground } from '../look/ground'
 import type { GroundPainter } from '../look/ground-painter'
@@ -12,39 +13,38 @@ import { readTemplateFrames, roomBelow } from '../template'
 import { ownLines } from '../template/own-words'
 
 /**
- * The room for words ends where the company has drawn something. A page of the old talk on which none can be read gives way to
- * the layout for such pages.
+ * The room for words ends where the company has drawn something. Where hardly any is left for content on the usual page, it
+ * stands on another master's, where it has the most and can be read best.
  */
 export async function framesWithFreeRoom(template: TemplateParts, painter: GroundPainter): Promise<TemplateFrames> {
-  const onSlides = readTemplateFrames(template)
+  const { others = [], ...frames } = readTemplateFrames(template)
   const onLayouts = readTemplateFrames({ ...template, slides: [] })
-  async function firstLegible(...frames: (TemplateFrame | undefined)[]): Promise<TemplateFrame | undefined> {
-    for (const frame of frames.flatMap(one => one ?? [])) {
-      const { sub, under, part, role } = frame
-      const written = role === 'content' ? ownLines(template, part) : []
-      const { title, body } = role === 'content' ? asOnSlides(frame, written, painter.page) : frame
-      const ground = await painter.beneathWords({ els: layers(under, title?.plate), part }, paper)
-      const free = (place?: FrameBox, others?: Box[]) =>
-        [place && freeIn(place, ground, others)].find(room => room && ground.takesWords(room))
-      const found = { title: free(title), body: free(body, written.flat()), sub: free(sub) }
-      if (role === 'content' && found.title) found.title = wholeRow(found.title, ground, found.body?.y)
-      // What is left of a place needs some width.
-      const fits = (least: number, place?: Box, left?: Box) =>
-        !place || (!!left && left.w >= Math.min(0.9 * place.w, least * ground.page.w))
-      if (fits(0.4, title, found.title) && fits(0.5, body, found.body) && fits(0, sub, found.sub))
-        return { ...frame, ...found, ground: groundOf(found, ground) }
-    }
+  async function legible(frame?: TemplateFrame): Promise<TemplateFrame | undefined> {
+    if (!frame) return undefined
+    const { sub, under, part, role } = frame
+    const written = role === 'content' ? ownLines(template, part) : []
+    const { title, body } = role === 'content' ? asOnSlides(frame, written, painter.page) : frame
+    const ground = await painter.beneathWords({ els: layers(under, title?.plate), part }, paper)
+    const readable = (room?: FrameBox) => (room && ground.takesWords(room) ? room : undefined)
+    // Of the usual page's titles and names, many stand on a pattern.
+    const free = (place?: FrameBox) =>
+      readable(place && (freeIn(place, ground) ?? (others.includes(frame) ? undefined : place)))
+    const found = { title: free(title), body: readable(body && freeIn(body, ground, written.flat())), sub: free(sub) }
+    if (role === 'content' && found.title) found.title = wholeRow(found.title, ground, found.body?.y)
+    // What is left of a place needs some width.
+    const fits = (least: number, place?: Box, left?: Box) =>
+      !place || (!!left && left.w >= Math.min(0.9 * place.w, least * ground.page.w))
+    const isFit = fits(0.4, title, found.title) && fits(0.5, body, found.body) && fits(0, sub, found.sub)
+    return isFit ? { ...frame, ...found, ground: groundOf(found, ground) } : undefined
   }
-  const own = await firstLegible(onSlides.content)
-  const content = own ?? (await firstLegible(onLayouts.content)) ?? (await onPlainPage(onLayouts.content, painter))
-  const frames = own ? onSlides : onLayouts
-  return {
-    ...frames,
-    content,
-    cover: (await firstLegible(frames.cover, frames.cover && onLayouts.cover)) ?? coverLike(content),
-    section: await firstLegible(frames.section),
-    end: await firstLegible(frames.end),
-  }
+  const own = await legible(frames.content)
+  const pages = own ? [own] : (await Promise.all(others.map(legible))).flatMap(page => page ?? [])
+  const roomOf = ({ title, body, ground }: TemplateFrame) =>
+    title && body && ground ? areaOf(title) * areaOf(body) * contrast(ground.bg, ground.text) : 0
+  const [content = await onPlainPage(onLayouts.content, painter)] = pages.sort((a, b) => roomOf(b) - roomOf(a))
+  const cover =
+    (await legible(frames.cover)) ?? (frames.cover && (await legible(onLayouts.cover))) ?? coverLike(content)
+  return { ...frames, content, cover, section: await legible(frames.section), end: await legible(frames.end) }
 }
 
 const paper = deckThemes.clarity
@@ -84,7 +84,7 @@ export function wholeRow(title: FrameBox, ground: Ground, end = 0): FrameBox {
   const more = Math.max(0, 2.5 * Math.min(size, 44) - h)
   const top = Math.min(y, Math.max(12, y - shareAbove[anchor] * more))
   const bottom = Math.max(y + h, Math.min(end - 8, top + h + more))
-  const rooms = [{ ...row, y: top, h: bottom - top }, row].map(one => freeIn(one, ground))
+  const rooms = [{ ...row, y: top, h: bottom - top }, row].map(one => freeIn(one, ground) ?? one)
   const free = rooms.find(room => liesInside(title, room, 6) && ground.evenness(room) > 0.95)
   return (!plate && align !== 'r' && free) || title
 }
@@ -109,9 +109,10 @@ export function asOnSlides({ title, body }: Pick<TemplateFrame, 'title' | 'body'
   }
 }
 
-function freeIn(place: FrameBox, ground: Ground, written?: Box[]): FrameBox {
+function freeIn(place: FrameBox, ground: Ground, written?: Box[]): FrameBox | undefined {
   const room = ground.freeRoom(place, written)
-  // What stands in the middle stays there.
-  const aside = place.align === 'c' ? Math.max(room.x - place.x, rightOf(place) - rightOf(room)) : 0
+  if (!room) return undefined
+  // Words that stand in the middle stay there.
+  const aside = place.align === 'c' && !written ? Math.max(room.x - place.x, rightOf(place) - rightOf(room)) : 0
   return { ...place, ...room, ...(aside && { x: place.x + aside, w: place.w - 2 * aside }) }
 }

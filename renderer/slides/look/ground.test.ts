@@ -16,7 +16,7 @@ function groundOf(...drawn: [Box, grey: number][]): Ground {
   return new Ground(page, Uint8ClampedArray.from(pixels.flatMap(grey => [grey, grey, grey, 255])))
 }
 
-test('the room for content ends at what is drawn, but neither at pale shapes nor on a pattern', () => {
+test('the room for content ends at what is drawn, but neither at pale shapes nor at specks, and a pattern has none', () => {
   const body = { x: 40, y: 120, w: 880, h: 360 }
   const lettering: [Box, number] = [{ x: 0, y: 0, w: 80, h: 540 }, 0]
   const logo: [Box, number] = [{ x: 800, y: 460, w: 100, h: 40 }, 0]
@@ -24,7 +24,9 @@ test('the room for content ends at what is drawn, but neither at pale shapes nor
   const lines = Array.from({ length: 12 }, (_, i): [Box, number] => [{ x: 80 * i, y: 0, w: 8, h: 540 }, 0])
   expect(groundOf(pale).freeRoom(body)).toEqual(body)
   expect(groundOf(pale, lettering, logo).freeRoom(body)).toEqual({ x: 92, y: 120, w: 828, h: 328 })
-  expect(groundOf(...lines).freeRoom(body)).toEqual(body)
+  const specks = lines.map(([box]): [Box, number] => [{ x: box.x, y: 200 + box.x / 4, w: 8, h: 8 }, 0])
+  expect(groundOf(...specks).freeRoom(body)).toEqual(body)
+  expect(groundOf(...lines).freeRoom(body)).toBeUndefined()
   // The company itself writes on the lettering.
   expect(groundOf(lettering, logo).freeRoom(body, [lettering[0]])).toEqual({ ...body, h: 328 })
 })

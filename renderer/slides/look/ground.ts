@@ -70,22 +70,25 @@ export class Ground {
   }
 
   /**
-   * The largest part of the box that nothing reaches into. Gradients and pale shapes are ground, and so is all of a
-   * photograph or a pattern that leaves hardly any, and that on which others have `written`.
+   * The largest part of the box that nothing reaches into, if it is most of it. Gradients, pale shapes and what is smaller
+   * than a letter are ground, and so is that on which others have `written`.
    */
-  freeRoom(box: Box, written: Box[] = []): Box {
-    const around = grown(box, margin)
+  freeRoom(box: Box, written: Box[] = []): Box | undefined {
+    const above = Math.min(margin, box.h / 4)
+    const around = grown(box, margin, above)
     const inside = this.pixelsIn(around)
     const field = this.fieldIn(around)
     const usual = luminance(this.main(box)) + 0.05
     const taken = new Set(written.flatMap(line => this.pixelsIn(grown(line, margin))))
-    const isFree = (i: number) => {
+    const isEmpty = (i: number) => {
       const ratio = ((this.light[i] ?? 0) + 0.05) / usual
       return taken.has(i) || this.fields[i] === field || Math.abs(Math.log(ratio)) < paleStep
     }
-    const free = largestBox(inside, grainsOf(this.page).w, isFree)
-    const room = overlapOf(grown(free, -margin), box)
-    return areaOf(room) > 0.45 * areaOf(box) ? room : box
+    const { w: width } = grainsOf(this.page)
+    const isFree = (i: number) => isEmpty(i) || [2, 2 * width].every(step => isEmpty(i - step) && isEmpty(i + step))
+    const free = largestBox(inside, width, isFree)
+    const room = overlapOf(grown(free, -margin, -above), box)
+    return areaOf(room) > 0.45 * areaOf(box) ? room : undefined
   }
 
   private fieldIn(box: Box): number | undefined {

@@ -103,8 +103,9 @@ type Inked = Pick<SeenLine, 'box'> & Partial<SeenLine>
 function readableOn(ground: Ground, all: Inked[], { text, onAccent }: DeckTheme, least = 3) {
   return (own: string) => {
     const lines = all.filter(({ color = own }) => color === own.toUpperCase())
-    const shareOf = (color: string) => sum(lines.map(({ box }) => ground.readable(color, box, least) * box.w))
-    if (shareOf(own) >= 0.85 * sum(lines.map(({ box }) => box.w))) return own
+    const shareOf = (color: string, ratio = Math.max(3, least)) =>
+      sum(lines.map(({ box }) => ground.readable(color, box, ratio) * box.w))
+    if (shareOf(own, least) >= 0.85 * sum(lines.map(({ box }) => box.w))) return own
     // Of two that can be read as well, light words stay light.
     const [clearest = own] = [text, onAccent, white, '#000000'].toSorted(
       (one, other) => shareOf(other) - shareOf(one) || contrast(one, own) - contrast(other, own),

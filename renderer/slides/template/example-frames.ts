@@ -98,11 +98,19 @@ export function pageFrame(slide: ExampleSlide, role: keyof Examples, usual: numb
   const frame = { ...frameOf(slide, slide.looks), role, mark: mark?.box }
   const place = title?.box ?? slide.places.title
   if (!place || !isWide(place, pageOf(slide))) return undefined
-  if (!title) return { ...frame, title: place, sub: slide.places.sub ?? slide.places.body }
+  if (!title) return { ...frame, title: place, sub: belowTitle(place, slide.places.sub ?? slide.places.body) }
   if (!titleTypes.includes(title.ph) && title.size <= usual) return undefined
   const below = words.filter(word => word !== title && bottomOf(word.box) > middleDown(title.box))
   const sub = spanOf(below.map(({ box }) => box).sort((a, b) => a.y - b.y))
   return { ...frame, title: title.box, sub }
+}
+
+/** Many programs centre only one of the two places, and nobody has seen words in them. */
+export function belowTitle(title?: FrameBox, place?: FrameBox): FrameBox | undefined {
+  const isMeant = !title || [title, place].some(one => one?.align === 'r')
+  return place && !isMeant && place.align !== title.align
+    ? { ...place, align: title.align, x: title.x, w: title.w }
+    : place
 }
 
 function frameOf(slide: ExampleSlide, looks: SlideLook[]): Omit<TemplateFrame, 'role'> {

@@ -2,7 +2,7 @@ import { mainColors } from '../../../shared/slides/main-colors'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { areaOf, grown, overlapOf } from '../layouts/pieces/geometry'
-import { boundTo, chooseExamples, contentFrame, looksOn, pageFrame, roomBelow } from './example-frames'
+import { belowTitle, boundTo, chooseExamples, contentFrame, looksOn, pageFrame, roomBelow } from './example-frames'
 import { type ExampleSlide, examplesOf } from './example-slide'
 import { drawnShare, isForContent, isHeaded, isRoomy, layoutsOf, type TemplateLayout } from './layouts'
 
@@ -17,18 +17,18 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
     (examples.content && contentFrame(examples.content)) ??
     layoutFrame(examples.content?.layout ?? roles.content, 'content')
   const usual = looksOn(slides)
-  const title = content.title && { ...content.title, ...usual.title }
-  const body = content.body && { ...content.body, ...usual.body }
+  const size = usual.body.size ?? content.body?.size ?? 20
   // The look that its slides have of their own would be missing on its layouts.
   const isDrawn = !!content.copy?.xml
   // What looks like any other page is none of these.
   const isSpecial = ({ looks, background, layout, isTorn }: ExampleSlide) =>
     (isDrawn || !isTorn) && !isLabelled(layout) && (looks.length > 0 || !!background || layout.part !== content.part)
   const special = (role: 'cover' | 'section' | 'end') =>
-    examples[role] && isSpecial(examples[role]) ? pageFrame(examples[role], role, body?.size ?? 20) : undefined
+    examples[role] && isSpecial(examples[role]) ? pageFrame(examples[role], role, size) : undefined
   // Another master may have layouts for another look.
   const { context, master, ...layout } = layoutOf(content.part)
-  const sisters = layoutRoles(layouts.filter(layout => layout.master === master))
+  const rolesOn = (master: string) => layoutRoles(layouts.filter(layout => layout.master === master))
+  const sisters = rolesOn(master)
   const ofLayout = (role: 'cover' | 'section' | 'blank') => sisters[role] && layoutFrame(sisters[role], role)
   // A layout for sections that no slide uses is what some program came with.
   const isUsed = slides.length === 0 || slides.some(({ layout, places }) => places.title && layout === sisters.section)
@@ -40,13 +40,21 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   }
   const feet = { foot: layout.foot, date: shown('dt'), num: slides.length > 0 ? shown('sldNum') : layout.num }
   const blank = content.copy ? undefined : ofLayout('blank')
+  const asUsual = ({ title, body, ...page }: TemplateFrame): TemplateFrame => ({
+    ...page,
+    ...feet,
+    title: title && { ...title, ...usual.title },
+    body: body && { ...body, ...usual.body },
+  })
+  const masters = [...new Set(layouts.map(({ master }) => master))]
   return {
     style: mainColors(parts),
     fonts: {
-      head: faces(context.theme.major, title?.typeface),
-      body: faces(context.theme.minor, body?.typeface),
+      head: faces(context.theme.major, usual.title.typeface ?? content.title?.typeface),
+      body: faces(context.theme.minor, usual.body.typeface ?? content.body?.typeface),
     },
-    content: { ...content, title, body, ...feet },
+    content: asUsual(content),
+    others: masters.map(one => asUsual(layoutFrame(rolesOn(one).content, 'content'))),
     cover: special('cover') ?? (isDrawn ? undefined : ofLayout('cover')),
     section: special('section') ?? (isUsed ? ofLayout('section') : undefined),
     end: special('end'),
@@ -80,9 +88,6 @@ function layoutFrame(layout: TemplateLayout, role: TemplateFrame['role']): Templ
   const { title, body: own, masterBody, context } = layout
   const { page } = context
   const body = [own, masterBody].find(place => isRoomy(place, page)) ?? (title && roomBelow(title, page, own))
-  const place = layout.sub ?? (role === 'section' ? own : undefined)
-  // PowerPoint centres it, also where somebody has moved only the title aside.
-  const sub =
-    place?.align === 'c' && title?.align === 'l' ? { ...place, align: title.align, x: title.x, w: title.w } : place
+  const sub = belowTitle(title, layout.sub ?? (role === 'section' ? own : undefined))
   return { ...boundTo(layout, layout.under), role, title, body: role === 'cover' ? undefined : body, sub }
 }
