@@ -3,8 +3,9 @@ import type { MarkFont, ParagraphMark, ParagraphShape, TextPara, TextRun } from 
 import { hasChinese, plainFaceName, standIns } from './fonts'
 import type { DeckTheme } from './themes'
 
-/** Single stars stand around words, and not in a product or after a value that has a footnote. */
-const marked = /(\*\*[^*]+\*\*|(?<![\w*])\*(?=[^\s*])[^*\n]*[^\s*]\*(?![\w*])|(?<![\w*])\*[^\s*]\*(?![\w*])|`[^`]+`)/
+/** Single stars stand around words, and not in a product or after a value that has a footnote. Those of a path stay. */
+const marked =
+  /((?<!\/)\*\*[^*]+\*\*|(?<![\w*/])\*(?=[^\s*])[^*\n]*[^\s*]\*(?![\w*])|(?<![\w*/])\*[^\s*]\*(?![\w*])|`[^`]+`)/
 
 /**
  * Cuts a model's text into runs: `**words**` are bold, in `stressColor` if there is one, `*words*` are in italics, and
@@ -24,7 +25,7 @@ export function stressRuns(text: string, stressColor?: string, base: Omit<TextRu
 /** `**words**` over several lines are so on each of them, as each becomes a paragraph of its own. */
 export function stressedByLine(text: string): string {
   const byLine = (words: string) => words.replace(/[^\r\n]*[^\s][^\r\n]*/g, line => `**${line.trim()}**`)
-  return text.replace(/\*\*([^*]+)\*\*/g, (all, words: string) => (/[\r\n]/.test(words) ? byLine(words) : all))
+  return text.replace(/(?<!\/)\*\*([^*]+)\*\*/g, (all, words: string) => (/[\r\n]/.test(words) ? byLine(words) : all))
 }
 
 /**

@@ -48,6 +48,8 @@ test('stressed words and code become runs of their own; stray marks stay text', 
     { text: '再', bold: true },
     { text: ', 2 * 3 * 4, 0.05*, 0.01*' },
   ])
+  const rules = '/home/** r, /var/** r, /media/*/DCIM/*'
+  expect(stressRuns(rules)).toEqual([{ text: rules }])
   expect(stressRuns('')).toEqual([{ text: '' }])
   // Only digits that are one number stay together.
   expect(stressRuns('in 2026 140 000 kr of 1 250 000, room 12 3000 = 3 %, € 5, 8 km, 7 h 45, 3 men / 1/2 owl')).toEqual(

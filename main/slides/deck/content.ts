@@ -110,8 +110,8 @@ function seriesOf(chart: Fields): ChartSpec['series'] {
       const numbers = [values, data].find(Array.isArray)
       return numbers ? [{ name: name ?? label, numbers }] : []
     })
-    .map(({ name, numbers }, i) => ({
-      name: textField(name, 60) || `S${i + 1}`,
+    .map(({ name, numbers }, i, { length }) => ({
+      name: textField(name, 60) || (length > 1 ? `S${i + 1}` : ''),
       values: numbers.slice(0, mostLabels).map(numberOf),
     }))
 }

@@ -210,7 +210,7 @@ test('new slides have the banner of old ones whose heading and text stand in the
   expect(texts[0]?.y).toBeGreaterThan(100)
 })
 
-test("above a company's line under titles always stands something, on a cover its subtitle; without a line, a cover is whole", async () => {
+test("above a company's line under titles always stands one, on a cover the talk's; without a line, a cover is whole", async () => {
   const rest: SlideSpec[] = [
     { layout: 'statement', statement: 'Owls hunt at night' },
     { layout: 'quote', title: 'They say', quote: 'Owls hunt by ear' },
@@ -224,7 +224,7 @@ test("above a company's line under titles always stands something, on a cover it
       els.flatMap(one => (one.t === 'text' && one.y < 80 ? one.paras[0]?.runs[0]?.text : [])),
     )
   }
-  expect(await onTop(block([0, 84, 960, 4]))).toEqual([['On something'], ['Talk'], ['They say'], ['To all']])
+  expect(await onTop(block([0, 84, 960, 4]))).toEqual([['Talk'], ['Talk'], ['They say'], ['Thanks']])
   expect(await onTop()).toEqual([[], ['Talk'], ['They say'], []])
 })
 

@@ -28,7 +28,7 @@ export function withUnit(number: string, { unit = '', lang }: DrawnChart): strin
 }
 
 /** Measures and words, but not "3x", "5M" or "2bn". */
-const standsApart = /^(?!(?:bn|mn)$)(?:°[CF]|\p{Script=Latin}{2}|[tghlsLJVW](?!\p{L})|m[²³/])/u
+const standsApart = /^(?!(?:bn|mn)$)(?:°[CF]|\p{Script=Latin}{2}|[dtghlsLJVW](?!\p{L})|m[²³/])/u
 
 function placeOfSign(style: 'currency' | 'percent', lang: string): { isFirst: boolean; isApart: boolean } {
   const parts = new Intl.NumberFormat(lang, { style, currency: 'EUR' }).formatToParts(1).map(({ type }) => type)

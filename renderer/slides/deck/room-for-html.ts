@@ -65,14 +65,13 @@ async function onPlainPage({ title, body, ...frame }: TemplateFrame, painter: Gr
   return { ...frame, title, body: room, under: [], ground, copy: { ...copy, hidesLayout: true } }
 }
 
-/** Where there is none, a cover is a page with large words in the room for content. What is drawn under titles needs one. */
+/** Where there is none, a cover is a page with large words in the room for content. */
 function coverLike({ title, body, ...frame }: TemplateFrame): TemplateFrame | undefined {
   if (!title || !body) return undefined
   const below = { ...title, y: middleDown(title), h: body.y - middleDown(title) }
   const isStrip = frame.under.some(one => one.name !== 'Template Background' && touches(boxOf(one), below))
-  const place = { ...title, ...boxOf(body), h: 0.4 * body.h, plate: undefined }
-  const heading = isStrip ? { ...title, size: 24 } : undefined
-  return { ...frame, role: 'cover', title: { ...place, size: 40, anchor: 'bottom' }, heading }
+  const large = { ...title, ...boxOf(body), h: 0.4 * body.h, plate: undefined, size: 40, anchor: 'bottom' as const }
+  return { ...frame, role: 'cover', title: large, body, ...(isStrip && { heading: title }) }
 }
 
 /** A title may run as far as its row is free and even, and so may a second line of it, above what begins at `end`. */

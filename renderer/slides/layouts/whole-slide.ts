@@ -5,7 +5,6 @@ import { type OwnLayoutType, ownLayouts } from '../../../shared/slides/own-layou
 import type { LayoutContext, Placed } from './context'
 import { isDrawnByHand } from './free/drawn-by-hand'
 import { layoutSlide } from './layout-slide'
-import { coverHeading } from './pages/title'
 import { footerElements } from './pieces/footer'
 import { coverImage } from './pieces/media'
 import { fromTheRight, mirrored, readsLeftwards } from './pieces/mirrored'
@@ -47,11 +46,9 @@ function underItsTitle({ layout }: SlideSpec, els: SlideElement[]): SlideElement
 function deckTitle({ title }: DeckSpec, slide: SlideSpec, context: LayoutContext): SlideElement[] {
   const { frame } = context
   const isEmpty = ['statement', 'quote'].includes(slide.layout) && !slide.title?.trim() && !slide.background
-  const place = isEmpty ? frame?.title : frame?.heading
-  const said = slide.layout === 'title' ? coverHeading(slide) : (slide.layout === 'end' && slide.subtitle) || title
-  return frame && place && said
-    ? slideTitle(said, { ...context, frame: { ...frame, title: place }, warn() {} }).els
-    : []
+  const isLarge = slide.layout === 'section' || (slide.layout === 'end' && !slide.subtitle && !slide.contact)
+  const place = isEmpty ? frame?.title : isLarge && frame?.heading
+  return frame && place ? slideTitle(title, { ...context, frame: { ...frame, title: place }, warn() {} }).els : []
 }
 
 /** What is written from right to left is also laid out so, but for what stands where the template has it. */

@@ -10,8 +10,7 @@ const x = 100
 export const layoutEnd: Layout<'end'> = (slide, context) => {
   const { m, frame, page } = context
   if (frame?.title && (frame.role === 'cover' || frame.role === 'end')) {
-    const words = { ...slide, lines: given(...(slide.contact?.split('\n') ?? [])) }
-    return templateTitleSlide(frame.heading ? { ...words, subtitle: '' } : words, frame.title, context)
+    return templateTitleSlide({ ...slide, lines: given(...(slide.contact?.split('\n') ?? [])) }, frame.title, context)
   }
 
   const { ground, ink } = groundOf(slide.background, context)

@@ -1,10 +1,10 @@
 import type { LayoutFields } from '../../../../shared/slides/deck'
-import type { FrameBox } from '../../../../shared/slides/template-frames'
+import type { FrameBox, TemplateFrame } from '../../../../shared/slides/template-frames'
 import type { LayoutContext, Placed } from '../context'
 import { fitPlaceholder, shrink } from '../pieces/fit'
 import { bottomOf, boxOf, limited, shareAbove } from '../pieces/geometry'
 import { type Layer, layers, movedDown } from '../pieces/shapes'
-import { tooLongForTemplate } from '../pieces/slide-title'
+import { slideTitle, tooLongForTemplate } from '../pieces/slide-title'
 import { apart, paragraph, plain, spaced, textAt } from '../pieces/text'
 
 /** `lines`: names, place and date, under the subtitle. */
@@ -13,6 +13,13 @@ type TitleWords = LayoutFields['section'] & { lines?: string[] }
 /** A title, section or end slide in the boxes that the template has for it. */
 export function templateTitleSlide(words: TitleWords, place: FrameBox, context: LayoutContext): Placed {
   const { m, theme, frame, page } = context
+  const { heading, body } = frame ?? {}
+  // Where every page of the company has a line for its title, the talk's stands there, too.
+  if (heading && body && words.lines && (words.subtitle || words.lines.length > 0)) {
+    const title = slideTitle(words.title, { ...context, frame: { ...frame, title: heading } as TemplateFrame })
+    const middle: FrameBox = { ...body, h: 0.8 * body.h, size: 28, align: heading.align, anchor: 'middle' }
+    return { els: [...title.els, ...subtitleAndNames(words, middle, context).els], bare: true }
+  }
   const color = place.color ?? theme.titleColor ?? theme.text
   const para = paragraph(words.title, undefined, { align: place.align })
   if (words.number && !frame?.mark) para.runs.unshift({ text: `${words.number}  `, color: theme.accent })

@@ -17,17 +17,12 @@ const x = 88
 export const layoutTitle: Layout<'title'> = (slide, context) => {
   const { frame, theme } = context
   if (frame?.role === 'cover' && frame.title) {
-    const over = frame.heading && coverHeading(slide)
-    const names = given(slide.authors, over ? '' : whereOf(slide)).join('  ·  ')
-    const subtitle = over === slide.subtitle ? undefined : slide.subtitle
-    return templateTitleSlide({ ...slide, subtitle, lines: given(names) }, frame.title, context)
+    const names = given(slide.authors, slide.affiliation, occasionOf(slide)).join('  ·  ')
+    return templateTitleSlide({ ...slide, lines: given(names) }, frame.title, context)
   }
   const draw = theme.band && !slide.background ? bandCover : openCover
   return { els: layers(draw(slide, context)), bare: true }
 }
-
-/** What stands in a company's place for titles, over that of the talk: whose it is, where and when. */
-export const coverHeading = (slide: Cover) => whereOf(slide) || slide.subtitle
 
 function bandCover(slide: Cover, context: LayoutContext): Layer {
   const { theme, page } = context
@@ -84,8 +79,6 @@ function measure(slide: Cover, ink: Ink, { m, page }: LayoutContext) {
     names: m.text(apart(names, 4), w, { size: 15, line: 22 }),
   }
 }
-
-const whereOf = (slide: Cover) => given(slide.affiliation, occasionOf(slide)).join('  ·  ')
 
 const occasionOf = ({ venue, date }: Cover) => given(venue, date).join('  ·  ')
 
