@@ -40,7 +40,8 @@ export function horizontalBars(chart: DrawnChart, theme: DeckTheme, { w, h }: Si
   const valueRoom = Math.max(widestOf(values.map(written), fonts, 600), 20) + 10
   const { hasBoth, scale, start } = scaleFor(values, w - left, valueRoom)
   const zero = left + start
-  const titleX = Math.max(0, Math.min(left, w - chartTextWidth(axis, fonts)))
+  // Over the bars, or else over all.
+  const titleX = chartTextWidth(axis, fonts) < w - left ? left : 0
   const row = rowBelow(top)
   const { pitch, height } = thickness(chart, row)
   const size = Math.min(baseSize, Math.max(9, pitch))
