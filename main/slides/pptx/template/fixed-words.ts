@@ -7,7 +7,9 @@ import type { TemplatePart, TemplateParts } from '../../../../shared/slides/temp
 
 export function fixedWordsOf({ master, others }: TemplateParts): string[] {
   const shapes = [{ master }, ...others].flatMap(({ master }) => master.xml.match(elementPattern('p:sp')) ?? [])
-  const said = shapes.filter(shape => !/<p:ph\b/.test(shape)).flatMap(wordsOfRuns)
+  const written = shapes.filter(shape => !/<p:ph\b/.test(shape))
+  // Numbers that PowerPoint writes itself are right on each slide.
+  const said = written.flatMap(shape => wordsOfRuns(shape.replace(elementPattern('a:fld'), '')))
   return [...new Set(said)].filter(bareLetters)
 }
 

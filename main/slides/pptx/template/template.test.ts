@@ -337,14 +337,16 @@ test('of what the file knows beside its look, nothing goes to other people', asy
 
 test('what masters say of the old talk is told, and says what the model wants instead, in the preview and in the file', async () => {
   const said = ['Owl Ltd', 'Owls &amp; 2025 (', 'Page'].map(text => words(text, [40, 500, 300, 20]))
-  const master = sheet('sldMaster', [placeholder('title', undefined, 'Title'), ...said], { after: '<p:txStyles/>' })
+  const counted = said.join('').replace(/(?=<\/a:p>(?!.*<\/a:p>))/s, '<a:fld type="slidenum"><a:t>3</a:t></a:fld>')
+  const master = sheet('sldMaster', [placeholder('title', undefined, 'Title'), counted], { after: '<p:txStyles/>' })
   const bytes = template({ more: part('ppt/slideMasters/m.xml', master, 'a slideLayout ../slideLayouts/a.xml') })
   const loaded = await readPptxTemplate(bytes, 'owls.pptx')
-  expect(describeTemplate('t1', loaded)).toContain('"Owl Ltd", "Owls & 2025 (", "Page"')
+  expect(describeTemplate('t1', loaded)).toMatch(/"Owl Ltd", "Owls & 2025 \(", "Page"$/)
   const fixedWords = { 'Owls & 2025': 'Mice & more (', Page: '' }
   const { read } = await written([{ els: [text] }], { template: { bytes }, fixedWords })
   const xmls = [sayingAnew(loaded.parts, fixedWords).master.xml, read('ppt/slideMasters/m.xml')]
-  for (const xml of xmls) expect(xml.match(/(?<=<a:t>)[^<]*/g)).toEqual(['Title', 'Owl Ltd', 'Mice &amp; more (', ''])
+  for (const xml of xmls)
+    expect(xml.match(/(?<=<a:t>)[^<]*/g)).toEqual(['Title', 'Owl Ltd', 'Mice &amp; more (', '', '3'])
 })
 
 test('the footer of the old talk gives way to the new one on layouts, too, where later slides have it from', async () => {
