@@ -29,22 +29,20 @@ export function stressedByLine(text: string): string {
 }
 
 /**
- * No line ends within "140 000", "3 %", "€ 50", "8 km" or "7 h 45", nor before the colon of "Coût :" or the stroke of
- * "day / night".
+ * No line ends within "140 000", "€ 50" or "7 h 45", between a number and the unit or other short word after it, nor
+ * before the colon of "Coût :" or the stroke of "day / night".
  */
 function withFirmSpaces(words: string): string {
   const grouped = /(?<![\p{Nd}.,])\p{Nd}{1,3}(?: \p{Nd}{3})+(?!\p{Nd})/gu
-  const beforeOrAfterSign = /(?<=\p{Nd}) (?=[%‰°\p{Sc}](?!\p{Nd}))|(?<=\p{Sc}) (?=\p{Nd})/gu
+  const besideUnit = /(?<=\p{Nd}) (?=[\p{L}\p{Sc}%‰°]{1,3}[²³]?(?![\p{L}\p{N}]))|(?<=\p{Sc}) (?=\p{Nd})/gu
   return words
     .replace(grouped, number => number.replaceAll(' ', '\u00a0'))
-    .replace(beforeOrAfterSign, '\u00a0')
-    .replace(beforeUnit, '\u00a0')
+    .replace(besideUnit, '\u00a0')
     .replace(beforeMinutes, '\u00a0')
     .replace(besideFrenchSign, '\u00a0')
     .replace(/(?<=\S) (?=\/ )/g, '\u00a0')
 }
 
-const beforeUnit = /(?<=\p{Nd}) (?=(?:[kcm]?m[²³]?|k?g|m?l|h|min|ha|[kMGT]?W|[kMGT]Wh|[MGT]B|[kM]€)(?![\p{L}\p{N}]))/gu
 const beforeMinutes = /(?<=\p{Nd}[ \u00a0\u202f]?h) (?=[0-5]\p{Nd}(?!\p{Nd}))/gu
 
 const besideFrenchSign = / (?=[:;!?»]+(?![^\s.,)]))|(?<=«) /gu

@@ -52,13 +52,13 @@ test('stressed words and code become runs of their own; stray marks stay text', 
   expect(stressRuns(rules)).toEqual([{ text: rules }])
   expect(stressRuns('')).toEqual([{ text: '' }])
   // Only digits that are one number stay together.
-  expect(stressRuns('in 2026 140 000 kr of 1 250 000, room 12 3000 = 3 %, € 5, 8 km, 7 h 45, 3 men / 1/2 owl')).toEqual(
-    [
-      {
-        text: 'in 2026 140\u00a0000 kr of 1\u00a0250\u00a0000, room 12 3000 = 3\u00a0%, €\u00a05, 8\u00a0km, 7\u00a0h\u00a045, 3 men\u00a0/ 1/2 owl',
-      },
-    ],
-  )
+  expect(
+    stressRuns('in 2026 140 000 kr of 1 250 000, room 12 3000 = 3 %, € 5, 8 km², 1.8 s, 7 h 45, 3 mice / 1/2 mouse'),
+  ).toEqual([
+    {
+      text: 'in 2026 140\u00a0000\u00a0kr of 1\u00a0250\u00a0000, room 12 3000 = 3\u00a0%, €\u00a05, 8\u00a0km², 1.8\u00a0s, 7\u00a0h\u00a045, 3 mice\u00a0/ 1/2 mouse',
+    },
+  ])
   expect(stressRuns('a <br> b`<br>`')).toEqual([{ text: 'a\nb' }, { text: '<br>', mono: true }])
 })
 
