@@ -1,19 +1,24 @@
 import { expect, test, vi } from 'vitest'
 import type { SlideSpec } from '../../../../shared/slides/deck'
-import { usualPage } from '../../../../shared/slides/elements'
+import { type TextPara, usualPage } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
 import type { TemplateFrame } from '../../../../shared/slides/template-frames'
 import { pickDeckTheme } from '../../../../shared/slides/themes'
 import { layoutDeck } from '../layout-deck'
 import { bottomOf, boxOf } from '../pieces/geometry'
 import { TextMeasurer } from '../pieces/measurer'
+import type { TextStyle } from '../pieces/text'
 
 const body = { x: 40, y: 120, w: 880, h: 360, size: 20 }
 
 function drawnOnPage(slide: SlideSpec) {
   const text = vi.spyOn(TextMeasurer.prototype, 'text')
+  const widthOf = (para: TextPara, { size, bold }: Partial<TextStyle>) =>
+    (bold ? 0.6 : 0.5) * (size ?? 0) * runsText(para.runs).length
+  const width = vi.spyOn(TextMeasurer.prototype, 'width')
+  width.mockImplementation((paras, style) => Math.max(0, ...paras.map(para => widthOf(para, style))))
   text.mockImplementation((paras, w, style) => {
-    const lines = paras.map(({ runs }) => Math.ceil((0.5 * style.size * runsText(runs).length) / w))
+    const lines = paras.map(para => Math.ceil(widthOf(para, style) / w))
     return { paras, w, ...style, h: style.line * lines.reduce((all, one) => all + one, 0) }
   })
   const theme = pickDeckTheme({})
@@ -27,6 +32,7 @@ function drawnOnPage(slide: SlideSpec) {
   }
   const [drawn] = layoutDeck({ title: 'Owls', theme: 'clarity', slides: [slide] }, theme, new Map(), options).slides
   text.mockRestore()
+  width.mockRestore()
   return drawn?.els.filter(({ name }) => name !== 'Title') ?? []
 }
 
@@ -71,4 +77,11 @@ test('what large figures count is written in words that are read as easily as ot
   )
   expect(sizes).toEqual([expect.any(Number), expect.any(Number)])
   expect([(sizes[0] ?? 0) >= 18, (sizes[1] ?? 0) >= 14]).toEqual([true, true])
+})
+
+test('all steps have headings of one size, also where the bold letters of one need more room than there is', () => {
+  const named = steps.map((step, i) => ({ ...step, label: i === 1 ? 'Reconsideration' : step.label }))
+  const els = drawnOnPage({ layout: 'pipeline', title: 'How', steps: named })
+  const sizes = els.flatMap(one => (one.t === 'text' && one.name === 'Label' ? one.size : []))
+  expect(sizes).toEqual(steps.map(() => sizes[0]))
 })

@@ -16,7 +16,7 @@ export const layoutMetrics: Layout<'metrics'> = ({ metrics, ...slide }, context)
       const measure = (valueSize: number) => {
         const words = metrics.map(({ value, label, note }): NamedWords[] => [
           ['Value', m.text(plain(value, 'c'), w - 44, { ...heading, ...spaced(valueSize, 1.2) }), theme.accent],
-          ['Label', m.words(label, w - 20, { ...spaced(size, 1.38), align: 'c' }), theme.text],
+          ['Label', m.words(label, w - 20, { ...spaced(size, 1.38), align: 'c', nowrap: true }), theme.text],
           ['Note', m.words(note, w - 20, { ...spaced(noteSize, 1.44), align: 'c' }), theme.muted],
         ])
         const figures = levelled(words, perRow, 8)

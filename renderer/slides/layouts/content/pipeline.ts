@@ -19,12 +19,15 @@ export const layoutPipeline: Layout<'pipeline'> = ({ steps, ...slide }, context)
       const named = steps.map(({ label, text }, i): NamedWords[] => {
         const [ink, stress] = isLast(i) ? [theme.onAccent, theme.onAccent] : [theme.text, theme.accent]
         return [
-          ['Label', m.words(label, inner, { ...style, bold: true }), ink],
+          ['Label', m.words(label, inner, { ...style, bold: true, nowrap: true }), ink],
           ['Step', m.words(text, inner, { ...style, stress }), ink],
         ]
       })
       const words = levelled(named, perRow, 6)
-      const texts = words.map(({ h, texts }) => ({ ...style, w: inner, h, paras: texts.flatMap(one => one.paras) }))
+      const texts = words.flatMap(({ h, texts }) => [
+        ...texts.slice(0, 1),
+        { ...style, w: inner, h, paras: texts.flatMap(one => one.paras) },
+      ])
       return { words, texts, needed: tallest(words) + 2 * pad }
     },
     context,

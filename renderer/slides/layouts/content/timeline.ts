@@ -30,7 +30,7 @@ const runningRight: Axis = (steps, room, title, context) => {
     room.h,
     size => {
       const style = { ...spaced(size, 1.4), align: 'c' as const, stress: theme.accent }
-      const labels = steps.map(({ label }) => m.words(label, w, { ...style, bold: true }))
+      const labels = steps.map(({ label }) => m.words(label, w, { ...style, bold: true, nowrap: true }))
       const words = steps.map(({ text }) => m.words(text, w, style))
       const above = tallest(labels) + 24
       return { labels, words, texts: [...labels, ...words], above, needed: above + 26 + tallest(words) }

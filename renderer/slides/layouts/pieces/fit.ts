@@ -77,7 +77,7 @@ export function orLarger<Way>(one: Fitted<Way>, other: () => Fitted<Way>): Fitte
 
 /** Headings over words of that size are larger as far as their longest word allows. Over small words they are hardly larger. */
 export function headingOver(size: number, texts: string[], w: number, context: LayoutContext): TextStyle {
-  const styleOf = (tried: number) => ({ ...heading, ...spaced(tried, 1.34) })
+  const styleOf = (tried: number) => ({ ...heading, ...spaced(tried, 1.34), nowrap: true })
   const passes = (style: TextStyle) => texts.every(text => isWhole(context.m.words(text, w, style), context))
   return shrink({ from: limited(2 * size - 12, size, size + 4), to: size, step: 0.5 }, styleOf, passes)[0]
 }

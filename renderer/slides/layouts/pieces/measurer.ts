@@ -51,18 +51,15 @@ export class TextMeasurer {
   text(paras: TextPara[], w: number, style: TextStyle): TextBlock {
     const line = Math.max(style.line, Math.round(leastPitch(this.theme[style.font ?? 'body']) * style.size))
     const html = paragraphsHtml(paras, { ...style, line, color: '#000000' }, this.theme)
-    return {
-      ...style,
-      line,
-      paras,
-      w,
-      h: paras.length > 0 ? this.sizeOf(html, px(w / this.widening(style))).h : 0,
-    }
+    const h = paras.length > 0 ? this.sizeOf(html, px(w / this.widening(style))).h : 0
+    return { ...style, line, paras, w, h }
   }
 
-  /** A model's text as one paragraph. A blank one has no height and is not drawn. */
+  /** A model's text as one paragraph, `nowrap` only if it fits so. A blank one has no height and is not drawn. */
   words(text: string | undefined, w: number, { stress, align, ...style }: WordsStyle): TextBlock {
-    return this.text(text?.trim() ? [paragraph(text, stress, { align })] : [], w, style)
+    const paras = text?.trim() ? [paragraph(text, stress, { align })] : []
+    const isOneLine = style.nowrap && this.width(paras, style) <= w * this.widening(style)
+    return this.text(paras, w, { ...style, nowrap: isOneLine })
   }
 
   /** The width of the longest paragraph, when none wraps. */

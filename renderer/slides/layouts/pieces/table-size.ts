@@ -1,6 +1,7 @@
 import type { TableSpec } from '../../../../shared/slides/deck'
 import type { Size, TableElement, TableRow, TextPara } from '../../../../shared/slides/elements'
 import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
+import { columnLooks } from '../../../../shared/slides/table-columns'
 import type { LayoutContext } from '../context'
 import { shrink, smallestSize } from './fit'
 import { limited, sum, tallest } from './geometry'
@@ -81,10 +82,9 @@ function rowsOf({ header = [], rows, highlight }: TableSpec): Row[] {
 
 function sizeTable(rows: Row[], size: number, w: number, padding: number, m: TextMeasurer) {
   // At the table's edges, words stand flush with its lines where no row is filled.
-  const [beside, atEdge] = [(between * size) / 2, rows.some(({ hi }) => hi) ? 10 : 0]
-  const asides = (rows[0]?.cells ?? []).map(
-    (_, i, { length }) => (i > 0 ? beside : atEdge) + (i < length - 1 ? beside : atEdge),
-  )
+  const inset = rows.some(({ hi }) => hi) ? 10 : 0
+  const looks = columnLooks({ cols: rows[0]?.cells.map(() => 0) ?? [], rows, side: (between * size) / 2, inset })
+  const asides = looks.map(({ left, right }) => left + right)
   const columns = asides.map((aside, column) => widthsOf(rows, column, size, aside, m))
   const natural = sum(columns.map(column => column.natural))
   const narrowest = sum(columns.map(column => column.narrowest))
