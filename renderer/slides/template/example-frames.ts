@@ -4,7 +4,7 @@ import { commonest } from '../../../shared/basics/commonest'
 import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
-import { bottomOf, grown, middleDown, rightOf, spanOf, sum } from '../layouts/pieces/geometry'
+import { bottomOf, grown, limited, middleDown, rightOf, spanOf, sum } from '../layouts/pieces/geometry'
 import type { ExampleSlide, SlideLook, SlideWord } from './example-slide'
 import { drawnShare, isNearTop, isRoomy, type TemplateLayout, visibleShare } from './layouts'
 import { descendants } from './nodes'
@@ -134,7 +134,8 @@ function bodyOf({ words, layout, places }: ExampleSlide, title: FrameBox): Frame
   if (!body) return roomBelow(title, page, places.body ?? layout.body ?? masterBody)
   // What the old slide had beside its words leaves all of their place free, from where the title begins.
   const place = layout.body ?? masterBody ?? body
-  const [x, right] = [Math.min(body.x, Math.max(title.x, place.x)), Math.max(rightOf(body), rightOf(place))]
+  const x = limited(body.x, Math.min(title.x, place.x), Math.max(title.x, place.x))
+  const right = Math.max(rightOf(body), rightOf(place))
   const y = Math.max(body.y, top + 16)
   // On one slide, a place may have words in another colour than it gives them.
   return { ...body, color: place.color ?? body.color, x, y, w: right - x, h: Math.max(120, bottomOf(body) - y) }

@@ -216,9 +216,10 @@ describe('example slides', () => {
     expect(content.body).toMatchObject(near({ x: 40, w: 880 }))
   })
 
-  test('old words in columns or beside a picture leave all of the place for content to new slides', () => {
+  test('old words in columns, beside a picture or out in the margin leave the place for content to new slides', () => {
     const columns = [40, 400].map(x => placeholder('body', [x, 100, 340, 380], 'Some points'))
-    for (const shapes of [columns, columns.slice(0, 1), columns.slice(1)]) {
+    const further = placeholder('body', [4, 100, 800, 380], 'Some points')
+    for (const shapes of [columns, columns.slice(0, 1), columns.slice(1), [further]]) {
       const slides = [cover, { shapes: [band, placeholder('title', undefined, 'Two sides'), ...shapes] }]
       expect(framesOf(design('m', plain), slides).content).toMatchObject({ body: near({ x: 40, w: 880 }) })
     }
