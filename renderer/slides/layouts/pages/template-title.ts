@@ -28,7 +28,8 @@ export function templateTitleSlide(words: TitleWords, place: FrameBox, context: 
   const { h } = m.text(whole.paras, whole.w, whole)
   const anchor = place.plate && place.align === 'c' ? 'middle' : (place.anchor ?? 'bottom')
   const wordsEnd = place.y + (place.h - h) * shareAbove[anchor] + h
-  const below = subtitleAndNames(words, subtitleBox({ ...place, color }, wordsEnd, context), context)
+  const boxFor = (sub?: FrameBox) => subtitleBox({ ...place, color }, wordsEnd, sub, context)
+  const below = subtitleAndNames(words, boxFor(frame?.sub), context, boxFor())
   // Where they would run off the page, the title leaves them some of its place.
   const over = limited(below.bottom - page.h + 12, 0, 0.5 * place.h)
   const [title, fits] = fitIn({ ...place, anchor, h: place.h - over })
@@ -47,17 +48,18 @@ function numberIn(box: FrameBox, number: string, context: LayoutContext): Layer 
   return textAt('Number', { ...block, nowrap: true }, block.x, block.y, box.color ?? context.theme.accent)
 }
 
-/** Where the template has no place for them, they stand right below the title's words. */
-function subtitleBox(title: FrameBox, bottom: number, { frame, contentFrame }: LayoutContext): FrameBox {
+/** Where the template has no place with room for them, they stand right below the title's words. */
+function subtitleBox(title: FrameBox, bottom: number, sub: FrameBox | undefined, { contentFrame }: LayoutContext) {
   const y = (title.plate ? bottomOf(boxOf(title.plate)) : bottom) + 14
-  const box: FrameBox = frame?.sub ?? { x: title.x, y, w: title.w, h: limited(contentFrame.bottom - y, 60, 160) }
+  const box: FrameBox = sub ?? { x: title.x, y, w: title.w, h: limited(contentFrame.bottom - y, 60, 160) }
   return { ...box, y: Math.max(box.y, bottom + 6), align: box.align ?? title.align, color: box.color ?? title.color }
 }
 
-function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: LayoutContext) {
+function subtitleAndNames(words: TitleWords, box: FrameBox, context: LayoutContext, other?: FrameBox) {
+  const { m, theme, warn } = context
   const { align, bold, color = theme.text } = box
   const lines = (words.lines ?? []).map(text => paragraph(text, undefined, { align }))
-  const [{ subtitle, names, h }] = shrink(
+  const [{ subtitle, names, h }, fits] = shrink(
     { from: limited(box.size ?? 20, 16, 28), to: 16 },
     size => {
       const subtitle = m.words(words.subtitle, box.w, { ...spaced(size, 1.3), bold, align })
@@ -69,9 +71,9 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, { m, theme, warn }: 
       const free = limited(box.h - subtitle.h - names.h, 0, Math.round(size * 0.7))
       return { size, subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? free : 0) }
     },
-    // Under most places of one line, there is room for a second.
-    ({ size, h }) => h <= Math.max(box.h + 6, 2.6 * size),
+    ({ h }) => h <= box.h + 6,
   )
+  if (!fits && other) return subtitleAndNames(words, other, context)
   if (h > box.h + 40) warn("the subtitle and the names are long for the template's box — shorten them")
   const y = box.y + Math.max(-20, (box.h - h) * shareAbove[box.anchor ?? 'top'])
   const els = layers(
