@@ -30,7 +30,13 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
     const free = (place?: FrameBox) =>
       readable(place && (freeIn(place, ground) ?? (others.includes(frame) ? undefined : place)))
     const found = { title: free(title), body: readable(body && freeIn(body, ground, written.flat())), sub: free(sub) }
-    if (role === 'content' && found.title) found.title = wholeRow(found.title, ground, found.body?.y)
+    if (role === 'content' && title && found.title) {
+      // It is no smaller than the words below it.
+      const size = Math.max(title.size ?? 28, Math.min(24, body?.size ?? 0))
+      const row = wholeRow({ ...found.title, size }, ground, found.body?.y)
+      const asOld = { ...row, y: row.y + lineOf(title) - lineOf(row) }
+      found.title = ground.evenness(asOld) > 0.95 ? asOld : row
+    }
     // What is left of a place needs some width.
     const fits = (least: number, place?: Box, left?: Box) =>
       !place || (!!left && left.w >= Math.min(0.9 * place.w, least * ground.page.w))
@@ -48,6 +54,9 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
 }
 
 const paper = deckThemes.clarity
+
+/** The height at which a place holds its words. */
+const lineOf = ({ y, h, anchor = 'middle' }: FrameBox) => y + h * shareAbove[anchor]
 
 /** In the colour of the company's words, if that can be read there. */
 function groundOf({ title, body = title }: Pick<TemplateFrame, 'title' | 'body'>, ground: Ground): OwnGround {
