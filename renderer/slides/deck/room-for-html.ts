@@ -34,7 +34,7 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
       // It is no smaller than the words below it.
       const size = Math.max(title.size ?? 28, Math.min(24, body?.size ?? 0))
       const row = wholeRow({ ...found.title, size }, ground, found.body?.y)
-      const asOld = { ...row, y: row.y + lineOf(title) - lineOf(row) }
+      const asOld = { ...row, y: title.y + (title.h - row.h) * shareAbove[title.anchor ?? 'middle'] }
       found.title = ground.evenness(asOld) > 0.95 ? asOld : row
     }
     // What is left of a place needs some width.
@@ -54,9 +54,6 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
 }
 
 const paper = deckThemes.clarity
-
-/** The height at which a place holds its words. */
-const lineOf = ({ y, h, anchor = 'middle' }: FrameBox) => y + h * shareAbove[anchor]
 
 /** In the colour of the company's words, if that can be read there. */
 function groundOf({ title, body = title }: Pick<TemplateFrame, 'title' | 'body'>, ground: Ground): OwnGround {

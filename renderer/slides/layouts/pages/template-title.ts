@@ -63,11 +63,8 @@ function subtitleAndNames(words: TitleWords, box: FrameBox, context: LayoutConte
     { from: limited(box.size ?? 20, 16, 28), to: 16 },
     size => {
       const subtitle = m.words(words.subtitle, box.w, { ...spaced(size, 1.3), bold, align })
-      const names = m.text(
-        apart(lines, 3),
-        box.w,
-        spaced(subtitle.h ? Math.max(14, Math.round(size * 0.78)) : size, 1.4),
-      )
+      const smaller = subtitle.h ? Math.max(14, Math.round(size * 0.78)) : size
+      const names = m.text(apart(lines, 3), box.w, spaced(smaller, 1.4))
       const free = limited(box.h - subtitle.h - names.h, 0, Math.round(size * 0.7))
       return { size, subtitle, names, h: subtitle.h + names.h + (subtitle.h && names.h ? free : 0) }
     },
