@@ -1,5 +1,9 @@
 /** All things of the kind that most of them are. Of kinds that are as common, it is the one that comes first. */
-export function commonest<Thing>(things: Iterable<Thing>, kindOf: (thing: Thing) => unknown = thing => thing): Thing[] {
+export const commonest = <Thing>(things: Iterable<Thing>, kindOf?: (thing: Thing) => unknown): Thing[] =>
+  alike(things, kindOf)[0] ?? []
+
+/** The things of each kind, the commonest first. */
+export function alike<Thing>(things: Iterable<Thing>, kindOf: (thing: Thing) => unknown = thing => thing): Thing[][] {
   const kinds = new Map<unknown, Thing[]>()
   for (const thing of things) {
     const kind = kindOf(thing)
@@ -7,5 +11,5 @@ export function commonest<Thing>(things: Iterable<Thing>, kindOf: (thing: Thing)
     if (alike) alike.push(thing)
     else kinds.set(kind, [thing])
   }
-  return [...kinds.values()].toSorted((one, other) => other.length - one.length)[0] ?? []
+  return [...kinds.values()].toSorted((one, other) => other.length - one.length)
 }

@@ -1,11 +1,9 @@
 import type { Align, VerticalAlign } from './deck'
 import type { Box, Capitals, SlideElement, TemplateCopy, TextPara } from './elements'
-import type { MainColors } from './main-colors'
 import type { OwnGround } from './own-ground'
 
 /** The designs found in a template: one for each role that a slide can have. */
 export interface TemplateFrames {
-  style: MainColors
   fonts: { head: TemplateFaces; body: TemplateFaces }
   content: TemplateFrame
   /** The page for content of each master. */

@@ -2,13 +2,14 @@ import { contrast } from '../../../shared/slides/colors'
 import type { Box } from '../../../shared/slides/elements'
 import type { OwnGround } from '../../../shared/slides/own-ground'
 import type { TemplateParts } from '../../../shared/slides/template'
-import type { FrameBox, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
+import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
 import { deckThemes } from '../../../shared/slides/themes'
 import { areaOf, boxOf, liesInside, middleDown, rightOf, shareAbove, spanOf, touches } from '../layouts/pieces/geometry'
 import { layers } from '../layouts/pieces/shapes'
 import type { Ground } from '../look/ground'
 import type { GroundPainter } from '../look/ground-painter'
 import { groundIn } from '../look/legible'
+import { seenColors } from '../look/seen-colors'
 import { readTemplateFrames, roomBelow } from '../template'
 import { ownLines } from '../template/own-words'
 
@@ -16,7 +17,7 @@ import { ownLines } from '../template/own-words'
  * The room for words ends where the company has drawn something. Where hardly any is left for content on the usual page, it
  * stands on another master's, where it has the most and can be read best.
  */
-export async function framesWithFreeRoom(template: TemplateParts, painter: GroundPainter): Promise<TemplateFrames> {
+export async function framesWithFreeRoom(template: TemplateParts, painter: GroundPainter) {
   const { others = [], ...frames } = readTemplateFrames(template)
   const onLayouts = readTemplateFrames({ ...template, slides: [] })
   async function legible(frame?: TemplateFrame): Promise<TemplateFrame | undefined> {
@@ -50,7 +51,9 @@ export async function framesWithFreeRoom(template: TemplateParts, painter: Groun
   const [content = await onPlainPage(onLayouts.content, painter)] = pages.sort((a, b) => roomOf(b) - roomOf(a))
   const cover =
     (await legible(frames.cover)) ?? (frames.cover && (await legible(onLayouts.cover))) ?? coverLike(content)
-  return { ...frames, content, cover, section: await legible(frames.section), end: await legible(frames.end) }
+  const page = { els: layers(content.under, content.title?.plate), part: content.part }
+  const colors = seenColors(template, content, await painter.beneathWords(page, paper))
+  return { ...frames, colors, content, cover, section: await legible(frames.section), end: await legible(frames.end) }
 }
 
 const paper = deckThemes.clarity

@@ -12,10 +12,11 @@ import { framesWithFreeRoom } from './room-for-html'
 
 export async function templateFacts({ template }: JobPayload<'template:facts'>): Promise<JobResult<'template:facts'>> {
   const page = pageLike(template.size)
-  const { content, fonts } = await framesWithFreeRoom(template, new GroundPainter(page, template))
+  const { colors, content, fonts } = await framesWithFreeRoom(template, new GroundPainter(page, template))
   const { title, body } = content
   const typefaces = [fonts.head, fonts.body].flatMap(({ latin, ea }) => [ea, latin].filter(Boolean).join(' / ') || [])
   const look = [
+    colors.length > 0 && `main colour ${colors.slice(0, 2).join(', second ')}`,
     typefaces.length > 0 && `typefaces: ${typefaces.join('; ')}`,
     title && `room for titles of about ${lettersIn(title, template.slides[0]?.xml ?? '', true, true)} letters`,
     body && inPoints`free for html on a page with a title: x ${body.x}–${rightOf(body)}, y ${body.y}–${bottomOf(body)}`,

@@ -4,7 +4,7 @@ import { templateTheme } from './template-theme'
 
 const page = { part: '', name: '', role: 'content' as const, under: [] }
 const frames = {
-  style: { accent: '#AA0000' },
+  colors: ['#AA0000'],
   content: { ...page, ground: { bg: '#FFFFFF', text: '#222222' } },
   fonts: { head: { latin: "O'Face", ea: '宋体', jpan: 'Meiryo', cs: 'Arial' }, body: { latin: 'Lato' } },
 }
@@ -17,11 +17,13 @@ test("a template gives what the deck's style leaves open, and its own page and l
 })
 
 test.each([
-  ['#FFCC66', '#222222', { accent: '#FFCC66', accent2: '#AA0000' }, '#AA0000'],
-  ['#000000', '#FFFFFF', { accent: '#1558C0' }, '#5B8AD3'],
-  ['#FFFFFF', '#000000', { accent: '#76BF3D' }, '#76BF3D'],
-])('on a page that is seen as %s, all colours stand out', (bg, text, style, accent) => {
-  const theme = templateTheme({ ...deck, style: {} }, { ...frames, style, content: { ...page, ground: { bg, text } } })
+  ['#000000', '#FFFFFF', '#1558C0', '#5B8AD3'],
+  ['#FFFFFF', '#000000', '#76BF3D', '#76BF3D'],
+])('on a page that is seen as %s, all colours stand out', (bg, text, color, accent) => {
+  const theme = templateTheme(
+    { ...deck, style: {} },
+    { ...frames, colors: [color], content: { ...page, ground: { bg, text } } },
+  )
   expect(theme).toMatchObject({ bg, text, accent })
 })
 

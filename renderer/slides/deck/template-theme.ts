@@ -1,4 +1,4 @@
-import { contrast, luminance, mixColor } from '../../../shared/slides/colors'
+import { luminance, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import { type FontTriple, isChineseFace, plainFaceName, standIns } from '../../../shared/slides/fonts'
 import { themeOn } from '../../../shared/slides/own-ground'
@@ -10,19 +10,16 @@ import { white } from '../layouts/pieces/ink'
 /** The theme of a deck, in a template's colours and typefaces as far as the deck's own style leaves them open. */
 export function templateTheme(
   deck: DeckSpec,
-  { style, fonts, content }: Pick<TemplateFrames, 'style' | 'fonts' | 'content'>,
+  { colors, fonts, content }: Pick<TemplateFrames, 'fonts' | 'content'> & { colors: string[] },
 ): DeckTheme {
   // The page is the template's, whatever colour the deck would like.
   const { bg: background = white, text } = content.ground ?? {}
-  const isLight = luminance(background) > 0.7
-  // The colour of its pages is none for what stands on them, and dark bars sink into dark ones.
-  const isSeen = (one?: string) => !!one && contrast(one, background) > (isLight ? 1.2 : 3)
-  const [accent = text, other] = [style.accent, style.accent2].filter(isSeen)
+  const [accent = text, other] = colors
   // A company with one colour has its charts in tints of that.
   const accent2 = other ?? (accent && mixColor(accent, background, 0.5))
   const picked = pickDeckTheme({ ...deck, style: { text, accent, accent2, ...deck.style, background } })
   // On a light page, the company's colour fills boxes as it is. Words that can't be read in it get another.
-  const base = isLight ? picked : themeOn({ bg: background, text: picked.text }, picked)
+  const base = luminance(background) > 0.7 ? picked : themeOn({ bg: background, text: picked.text }, picked)
   return {
     ...base,
     head: deck.style?.headFont ? base.head : withFaces(base.head, facesFor(deck, fonts.head)),

@@ -199,7 +199,6 @@ test("in a template each slide goes into the frame for its role, and into that f
   const frame = (role: TemplateFrame['role'], more = {}) => ({ part: role, name: role, role, title, under, ...more })
   const copy = { id: 'slide1', slide: 'slide1', xml: '<sp/>' }
   const template: TemplateFrames = {
-    style: {},
     fonts: { head: {}, body: {} },
     content: frame('content', { body: { x: 120, y: 140, w: 600, h: 300 } }),
     cover: frame('cover', { copy }),
@@ -235,7 +234,7 @@ test("the words on a company's page are no larger than its small title, but for 
   const sides = { leftTitle: 'Night', left: { bullets: ['Owls'] }, rightTitle: 'Day', right: { text: 'Larks' } }
   const columns: SlideSpec = { layout: 'two-column', title: 'Birds', ...sides }
   const metrics: SlideSpec = { layout: 'metrics', title: 'Birds', metrics: [{ value: '7', label: 'owls' }] }
-  const { slides } = lay([agenda, columns, metrics], {}, { style: {}, fonts: { head: {}, body: {} }, content })
+  const { slides } = lay([agenda, columns, metrics], {}, { fonts: { head: {}, body: {} }, content })
   const largest = slides.map(({ els }) => Math.max(...els.map(one => (one.t === 'text' ? one.size : 0))))
   expect(largest).toEqual([16, 16, 40])
 })

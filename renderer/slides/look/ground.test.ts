@@ -1,19 +1,29 @@
 import { expect, test } from 'vitest'
+import { block, words } from '../../../shared/office/template.fixture'
 import type { Box } from '../../../shared/slides/elements'
+import type { TemplateParts } from '../../../shared/slides/template'
 import { deckThemes } from '../../../shared/slides/themes'
 import { asOnSlides, wholeRow } from '../deck/room-for-html'
+import { design, partsOf, plain } from '../template/template.fixture'
 import { Ground, grain, grainsOf } from './ground'
 import { groundIn } from './legible'
+import { seenColors } from './seen-colors'
 
 const page = { x: 0, y: 0, w: 960, h: 540 }
 
 /** What is drawn later lies on top. */
 function groundOf(...drawn: [Box, grey: number][]): Ground {
+  return colored(...drawn.map(([box, grey]): [Box, number[]] => [box, [grey, grey, grey]]))
+}
+
+function colored(...drawn: [Box, color: number[]][]): Ground {
   const { w, h } = grainsOf(page)
   const colorAt = (x: number, y: number) =>
-    drawn.findLast(([box]) => x >= box.x && x < box.x + box.w && y >= box.y && y < box.y + box.h)?.[1] ?? 255
+    drawn.findLast(([box]) => x >= box.x && x < box.x + box.w && y >= box.y && y < box.y + box.h)?.[1] ?? [
+      255, 255, 255,
+    ]
   const pixels = Array.from({ length: w * h }, (_, i) => colorAt((i % w) * grain, Math.floor(i / w) * grain))
-  return new Ground(page, Uint8ClampedArray.from(pixels.flatMap(grey => [grey, grey, grey, 255])))
+  return new Ground(page, Uint8ClampedArray.from(pixels.flatMap(color => [...color, 255])))
 }
 
 test('the room for content ends at what is drawn, but neither at pale shapes nor at specks, and a pattern has none', () => {
@@ -72,4 +82,28 @@ test('a place is as what covers most of it, and has the words of the theme if th
   const [theme, picture] = [deckThemes.clarity, { ...page, h: 400 }]
   expect(groundIn(page, groundOf([page, 0], [picture, 255]), theme)).toEqual({ bg: '#FFFFFF', text: theme.text })
   expect(groundIn(page, groundOf([page, 0]), theme)).toEqual({ bg: '#000000', text: '#FFFFFF' })
+})
+
+const own = (...colors: string[]) =>
+  partsOf(
+    design(
+      'm',
+      plain,
+      colors.map(color => block([0, 0, 9, 9], color)),
+    ),
+  )
+const usual = ['00AA00', '729FCF', '729FCF', '123440', '123440'] // a new shape's, and no strong one
+const owls = words('Owls', [0, 0, 90, 90])
+const talk = (shape: string) => partsOf(design('m', plain), [{ shapes: [shape] }])
+
+test.each<[string, TemplateParts, number[], string[]]>([
+  ['in the tone that its people write', own('0000FF', '0000FF', 'F00000'), [255, 0, 0], ['#F00000', '#0000FF']],
+  ['in pictures, too', talk(owls), [41, 134, 164], ['#2986A4']],
+  ['but none that is lost on its pages', talk(block([0, 0, 9, 9], 'FFFF66')), [255, 255, 120], []],
+  ['or, where they are grey, those that its people write', own(...usual), [90, 90, 90], ['#00AA00']],
+  ["or its theme's, where there are charts", talk('<a:graphicData/>'), [90, 90, 90], ['#4472C4', '#ED7D31']],
+  ['and none in a talk that shows none', talk(owls), [90, 90, 90], []],
+])("a company's colours are those on its pages, %s", (_, template, color, colors) => {
+  const frame = { part: '', name: '', role: 'content' as const, under: [], ground: { bg: '#FFFFFF', text: '#000000' } }
+  expect(seenColors(template, frame, colored([{ ...page, h: 40 }, color]))).toEqual(colors)
 })

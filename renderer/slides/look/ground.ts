@@ -1,7 +1,8 @@
-import { commonest } from '../../../shared/basics/commonest'
+import { alike, commonest } from '../../../shared/basics/commonest'
 import { colorOfChannels, luminance } from '../../../shared/slides/colors'
 import type { Box, Size } from '../../../shared/slides/elements'
 import { areaOf, grown, overlapOf } from '../layouts/pieces/geometry'
+import { white } from '../layouts/pieces/ink'
 
 /** Points of the page to a pixel of a ground: words are much larger than that. */
 export const grain = 4
@@ -58,9 +59,16 @@ export class Ground {
 
   /** The colour that most of the box has, or nearly. */
   main(box: Box): string {
-    const channelsAt = (i: number) => [...this.rgba.subarray(4 * i, 4 * i + 3)]
-    const shadeOf = (i: number) => `${channelsAt(i).map(value => value >> 4)}`
-    return colorOfChannels(channelsAt(commonest(this.pixelsIn(box), shadeOf)[0] ?? 0))
+    return this.colors(box)[0] ?? white
+  }
+
+  /** That and each other that takes as much of the box as a logo, the commonest first. */
+  colors(box: Box): string[] {
+    const pixels = this.pixelsIn(box)
+    const channelsAt = (i = 0) => [...this.rgba.subarray(4 * i, 4 * i + 3)]
+    const areas = alike(pixels, i => `${channelsAt(i).map(value => value >> 4)}`)
+    const large = areas.filter((area, rank) => rank === 0 || area.length > 0.005 * pixels.length)
+    return large.map(([first]) => colorOfChannels(channelsAt(first)))
   }
 
   /** The largest share of the box in which there is no edge. */

@@ -1,4 +1,4 @@
-import { contrast } from '../../../shared/slides/colors'
+import { chroma, contrast, mixColor } from '../../../shared/slides/colors'
 import type { DeckSpec } from '../../../shared/slides/deck'
 import type { Box, LayoutResult, SlideElement } from '../../../shared/slides/elements'
 import type { OwnGround } from '../../../shared/slides/own-ground'
@@ -24,9 +24,6 @@ export const isContent = ({ tpl, name = '' }: SlideElement) => !tpl && !aside.in
 export const leastContrast = ({ name = '' }: SlideElement, { template }: DeckSpec) =>
   feet.includes(name) ? 1.5 : template && ['Title', 'Subtitle', 'Authors'].includes(name) ? ofCompany : 3
 
-/** The words of charts and tables, and captions. */
-const forSmall = 4.5
-
 /** In its own places, a company may write paler than others would. */
 export const ofCompany = 1.8
 
@@ -40,7 +37,8 @@ export async function makeLegible(laid: LayoutResult, deck: DeckSpec, painter: G
     const written = deck.slides[i]
     const named = written && isDrawnByHand(written) ? inksOf(theme) : undefined
     const stage = { theme, page: laid.page, templateMedia: {}, partsOnly: false }
-    const ground = await painter.beneathWords(slide, theme)
+    // The words of a chart stand on the page, beside its bars.
+    const ground = await painter.beneathWords({ ...slide, els: slide.els.filter(({ t }) => t !== 'chart') }, theme)
     const isOurs = (color: string) => !named || named.includes(color)
     const kept = slide.els.filter(element => !deck.template || !isCrammed(element, stage, ground))
     slide.els = kept.map(element => inReadableColors(element, stage, ground, isOurs, leastContrast(element, deck)))
@@ -75,14 +73,14 @@ function inReadableColors(
     return isOurs(element.color) ? { ...element, color: color(element.color) } : element
   }
   if (element.t === 'chart' || element.t === 'table') {
-    const own = groundIn(element, ground, theme, forSmall)
+    const own = groundIn(element, ground, theme)
     return own.text === theme.text && contrast(theme.accent, own.bg) >= 3 ? element : { ...element, ground: own }
   }
   if (element.t !== 'text') return element
   const lines = linesOf(element, stage)
   const color = readableOn(ground, lines, theme, least)
   // Quiet words are small: where they would be too pale for that, they are like all others.
-  const isLost = isContent(element) && readableOn(ground, lines, theme, forSmall)(theme.muted) !== theme.muted
+  const isLost = isContent(element) && readableOn(ground, lines, theme, 4.5)(theme.muted) !== theme.muted
   const readable = (own: string) => (isOurs(own) ? color(isLost && own === theme.muted ? theme.text : own) : own)
   const paras = element.paras.map(para => ({
     ...para,
@@ -92,9 +90,9 @@ function inReadableColors(
 }
 
 /** What one really sees in a place, and what can be read there: the theme's words if they can. */
-export const groundIn = (box: Box, ground: Ground, theme: DeckTheme, least?: number): OwnGround => ({
+export const groundIn = (box: Box, ground: Ground, theme: DeckTheme): OwnGround => ({
   bg: ground.main(box),
-  text: readableOn(ground, [{ box }], theme, least)(theme.text),
+  text: readableOn(ground, [{ box }], theme)(theme.text),
 })
 
 type Inked = Pick<SeenLine, 'box'> & Partial<SeenLine>
@@ -105,7 +103,10 @@ function readableOn(ground: Ground, all: Inked[], { text, onAccent }: DeckTheme,
     const lines = all.filter(({ color = own }) => color === own.toUpperCase())
     const shareOf = (color: string, ratio = Math.max(3, least)) =>
       sum(lines.map(({ box }) => ground.readable(color, box, ratio) * box.w))
-    if (shareOf(own, least) >= 0.85 * sum(lines.map(({ box }) => box.w))) return own
+    // Stressed words in a pale colour are told from others by a tone of it.
+    const tones = chroma(own) > 60 ? [own, mixColor(own, text, 0.55)] : [own]
+    const tone = tones.find(color => shareOf(color, least) >= 0.85 * sum(lines.map(({ box }) => box.w)))
+    if (tone) return tone
     // Of two that can be read as well, light words stay light.
     const [clearest = own] = [text, onAccent, white, '#000000'].toSorted(
       (one, other) => shareOf(other) - shareOf(one) || contrast(one, own) - contrast(other, own),

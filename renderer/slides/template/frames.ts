@@ -1,4 +1,3 @@
-import { mainColors } from '../../../shared/slides/main-colors'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { TemplateFaces, TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
 import { areaOf, grown, overlapOf } from '../layouts/pieces/geometry'
@@ -48,7 +47,6 @@ export function readTemplateFrames(parts: TemplateParts): TemplateFrames {
   })
   const masters = [...new Set(layouts.map(({ master }) => master))]
   return {
-    style: mainColors(parts),
     fonts: {
       head: faces(context.theme.major, usual.title.typeface ?? content.title?.typeface),
       body: faces(context.theme.minor, usual.body.typeface ?? content.body?.typeface),

@@ -31,12 +31,14 @@ export function design(
 
 export const plain = { obj: [placeholder('title'), placeholder('body')] }
 
-export function framesOf(
+export const framesOf = (...parts: Parameters<typeof partsOf>) => readTemplateFrames(partsOf(...parts))
+
+export function partsOf(
   first: TemplateDesign,
   slides: { shapes: string[]; bg?: string; layout?: string; attributes?: string; after?: string }[] = [],
   others: TemplateDesign[] = [],
 ) {
-  const parts = {
+  return {
     ...first,
     others,
     size: { cx: 12192000, cy: 6858000 },
@@ -48,7 +50,6 @@ export function framesOf(
       xml: sheet('sld', shapes, { bg, attributes, after }),
     })),
   }
-  return readTemplateFrames(parts)
 }
 
 export const near = (numbers: Record<string, number>) =>

@@ -16,7 +16,6 @@ test('layouts give frames by their type, with what they inherit from the master'
   const frames = framesOf(design('m', layouts, [block([0, 530, 960, 10])], dark))
   expect(frames).toMatchObject({
     fonts: { head: { latin: 'Calibri', ea: '等线' } },
-    style: { accent: '#4472C4', accent2: '#ED7D31' },
     content: {
       part: 'm/twoObj',
       under: [{ fill: '#223962' }, { fill: '#112233' }],

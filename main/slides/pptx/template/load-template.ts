@@ -45,7 +45,7 @@ async function read(path: string | null, name: string): Promise<LoadedTemplate> 
 /** For the model, in one line. `seen`: what only the slides window can tell. */
 export function describeTemplate(
   id: string,
-  { name, parts, colors }: LoadedTemplate,
+  { name, parts }: LoadedTemplate,
   seen: { look: string[] } | null = null,
 ): string {
   const page = pageLike(parts.size)
@@ -53,9 +53,6 @@ export function describeTemplate(
   const words = fixedWordsOf(parts)
   const facts = [
     isUsual ? '16:9' : `pages of ${page.w} × ${page.h}`,
-    [colors.accent && `main colour ${colors.accent}`, colors.accent2 && `second ${colors.accent2}`]
-      .filter(Boolean)
-      .join(', '),
     words.length > 0 &&
       `its pages themselves say (see fixedWords): ${words.map(one => JSON.stringify(one)).join(', ')}`,
     ...(seen?.look ?? []),

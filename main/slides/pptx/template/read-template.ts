@@ -1,6 +1,5 @@
 import { fileExt, pictureTypes } from '../../../../shared/basics/file-types'
 import { lookUp } from '../../../../shared/basics/look-up'
-import { type MainColors, mainColors } from '../../../../shared/slides/main-colors'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
 import { metafileToSvg } from './metafile'
@@ -22,14 +21,12 @@ export interface LoadedTemplate {
   name: string
   bytes: Buffer
   parts: TemplateParts
-  colors: MainColors
 }
 
 /** What is missing inside an otherwise good file is left out. */
 export async function readPptxTemplate(bytes: Buffer, name: string): Promise<LoadedTemplate> {
   const file = await OfficePackage.open(bytes)
-  const parts = await readParts(file, await openPresentation(file))
-  return { name, bytes, parts, colors: mainColors(parts) }
+  return { name, bytes, parts: await readParts(file, await openPresentation(file)) }
 }
 
 async function readParts(file: OfficePackage, presentation: Presentation): Promise<TemplateParts> {

@@ -13,7 +13,6 @@ import {
   words,
 } from '../../../../shared/office/template.fixture'
 import { namespaces } from '../../../../shared/office/write-xml'
-import { mainColors } from '../../../../shared/slides/main-colors'
 import { afterAMinute } from '../../../shell/in-thread.fixture'
 import { documentNamed } from '../../tools.fixture'
 import { box, folder, text, written } from '../written.fixture'
@@ -112,7 +111,7 @@ test('a template is read in the order of its own lists, and told to the model', 
   const loaded = await readPptxTemplate(template({ slides: 40 }), 'lab\n- t2.potx')
   const seen = { look: ['typefaces: 等线 / Calibri; Arial'] }
   expect(describeTemplate('t1', loaded, seen).split('\n')[0]).toBe(
-    '- t1 "lab - t2.potx" — 16:9 · main colour #4472C4, second #ED7D31 · typefaces: 等线 / Calibri; Arial',
+    '- t1 "lab - t2.potx" — 16:9 · typefaces: 等线 / Calibri; Arial',
   )
   const { slides, media } = loaded.parts
   expect([slides.length, slides[0]?.part, slides[0]?.layout]).toEqual([
@@ -146,33 +145,10 @@ test('hidden slides are read only where there are no others', async () => {
   expect([await slidesWith(1, 3), await slidesWith(1, 2, 3)]).toEqual([['2'], ['1', '2', '3']])
 })
 
-test('the colours told are those of the slides, where nobody has chosen any for the theme', async () => {
-  const written =
-    '<a:srgbClr val="c6f135"/>'.repeat(4) +
-    '<p:style><a:schemeClr val="accent1"/></p:style>'.repeat(9) + // as Office draws, and nobody has chosen
-    ['123440', '729FCF'].map(usual => `<a:srgbClr val="${usual}"/>`.repeat(9)) +
-    '<a:schemeClr val="accent2"/>'.repeat(3)
-  const loaded = await readPptxTemplate(
-    template({ more: { 'ppt/slides/slide1.xml': `<p:sld>${written}</p:sld>` } }),
-    'a.pptx',
-  )
-  expect(loaded.colors).toEqual({ accent: '#C6F135', accent2: '#ED7D31' })
-})
-
-test('where nobody chose any colour on its slides either, those told are drawn on its master', async () => {
-  const { parts } = await readPptxTemplate(template({ slides: 1 }), 'a.pptx')
-  const drawn = '<a:srgbClr val="74B531"/><a:srgbClr val="74B531"/><a:srgbClr val="780373"/>'
-  const master = { ...parts.master, xml: parts.master.xml.replace('</p:cSld>', `${drawn}$&`) }
-  expect(mainColors({ ...parts, master, slides: [] })).toEqual({ accent: '#74B531', accent2: '#780373' })
-  const talk = (more: string) => [{ part: '', layout: '', rels: {}, xml: `<a:t>Owls</a:t>${more}` }]
-  expect(mainColors({ ...parts, slides: talk('') })).toEqual({})
-  expect(mainColors({ ...parts, slides: talk('<a:graphicData/>') }).accent).toBe('#4472C4')
-})
-
 test.each([
-  ['cx="9144000" cy="6858000"', '— pages of 720 × 540 ·'],
-  ['cx="24371300" cy="6858000"', '— pages of 1919 × 540 ·'],
-  ['cx="6858000" cy="9906000"', '— pages of 640 × 924 ·'],
+  ['cx="9144000" cy="6858000"', '— pages of 720 × 540'],
+  ['cx="24371300" cy="6858000"', '— pages of 1919 × 540'],
+  ['cx="6858000" cy="9906000"', '— pages of 640 × 924'],
   ['cx="0"', '— 16:9'],
 ])('slides of %s are %s', async (size, told) => {
   expect(describeTemplate('t1', await readPptxTemplate(template({ size }), ''))).toContain(told)

@@ -28,7 +28,7 @@ function drawnOnPage(slide: SlideSpec) {
     page: usualPage,
     drawings: new Map(),
     html: new Map(),
-    template: { style: {}, fonts: { head: {}, body: {} }, content },
+    template: { fonts: { head: {}, body: {} }, content },
   }
   const [drawn] = layoutDeck({ title: 'Owls', theme: 'clarity', slides: [slide] }, theme, new Map(), options).slides
   text.mockRestore()
