@@ -3,7 +3,7 @@ import { bareLetters } from '../../../../shared/basics/values'
 import { elementPattern, escapeXml } from '../../../../shared/office/write-xml'
 import { decodeEntities, wordsOfRuns } from '../../../../shared/office/xml'
 import type { DeckSpec } from '../../../../shared/slides/deck'
-import type { TemplatePart, TemplateParts } from '../../../../shared/slides/template'
+import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 
 export function fixedWordsOf({ master, others }: TemplateParts): string[] {
   const shapes = [{ master }, ...others].flatMap(({ master }) => master.xml.match(elementPattern('p:sp')) ?? [])
@@ -18,9 +18,13 @@ export function withFixedWords(xml: string, anew: DeckSpec['fixedWords'] = {}): 
   return xml.replace(/(?<=<a:t>)[^<]+/g, said => words.get(bareLetters(decodeEntities(said))) ?? said)
 }
 
-/** The same for what is drawn. */
+/** The same for what is drawn. Layouts may repeat what their master says. */
 export function sayingAnew(parts: TemplateParts, anew: DeckSpec['fixedWords']): TemplateParts {
-  const on = (master: TemplatePart) => ({ ...master, xml: withFixedWords(master.xml, anew) })
-  const others = parts.others.map(other => ({ ...other, master: on(other.master) }))
-  return { ...parts, master: on(parts.master), others }
+  const on = (part: TemplatePart) => ({ ...part, xml: withFixedWords(part.xml, anew) })
+  const inAll = <Design extends TemplateDesign>(design: Design) => ({
+    ...design,
+    master: on(design.master),
+    layouts: design.layouts.map(on),
+  })
+  return { ...inAll(parts), others: parts.others.map(inAll) }
 }
