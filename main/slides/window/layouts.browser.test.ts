@@ -95,7 +95,7 @@ describe('the layouts', () => {
   test('keep a short label on one line, and let a long one wrap', async () => {
     const metrics = [sentence, 'Short', 'Short'].map(label => ({ value: '8×', label }))
     const { texts } = await lay('metrics', { title: 'Numbers', metrics })
-    expect(texts('Label').map(({ nowrap }) => nowrap)).toEqual([undefined, true, true])
+    expect(texts('Label').map(({ nowrap }) => !!nowrap)).toEqual([false, true, true])
   })
 
   test('keep a caption on the page that is wider than its figure', async () => {

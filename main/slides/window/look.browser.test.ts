@@ -210,7 +210,7 @@ test('new slides have the banner of old ones whose heading and text stand in the
   expect(texts[0]?.y).toBeGreaterThan(100)
 })
 
-test("above a company's line under titles always stands one, on a cover the talk's; without a line, a cover is whole", async () => {
+test("a company's band for titles always has one, on a cover the talk's; with a mere line, a cover is whole", async () => {
   const rest: SlideSpec[] = [
     { layout: 'statement', statement: 'Owls hunt at night' },
     { layout: 'quote', title: 'They say', quote: 'Owls hunt by ear' },
@@ -224,8 +224,8 @@ test("above a company's line under titles always stands one, on a cover the talk
       els.flatMap(one => (one.t === 'text' && one.y < 80 ? one.paras[0]?.runs[0]?.text : [])),
     )
   }
-  expect(await onTop(block([0, 84, 960, 4]))).toEqual([['Talk'], ['Talk'], ['They say'], ['Thanks']])
-  expect(await onTop()).toEqual([[], ['Talk'], ['They say'], []])
+  expect(await onTop(block([0, 84, 960, 10]))).toEqual([['Talk'], ['Talk'], ['They say'], ['Thanks']])
+  expect(await onTop(block([0, 84, 960, 4]))).toEqual([[], ['Talk'], ['They say'], []])
 })
 
 test("a company's titles are as large as the longest of a deck can be, also on its own pages, and one that is too long is told", async () => {

@@ -4,7 +4,17 @@ import type { OwnGround } from '../../../shared/slides/own-ground'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox, TemplateFrame } from '../../../shared/slides/template-frames'
 import { deckThemes } from '../../../shared/slides/themes'
-import { areaOf, boxOf, liesInside, middleDown, rightOf, shareAbove, spanOf, touches } from '../layouts/pieces/geometry'
+import {
+  areaOf,
+  bottomOf,
+  boxOf,
+  liesInside,
+  middleDown,
+  rightOf,
+  shareAbove,
+  spanOf,
+  touches,
+} from '../layouts/pieces/geometry'
 import { layers } from '../layouts/pieces/shapes'
 import type { Ground } from '../look/ground'
 import type { GroundPainter } from '../look/ground-painter'
@@ -74,11 +84,16 @@ async function onPlainPage({ title, body, ...frame }: TemplateFrame, painter: Gr
   return { ...frame, title, body: room, under: [], ground, copy: { ...copy, hidesLayout: true } }
 }
 
-/** Where there is none, a cover is a page with large words in the room for content. */
+/**
+ * Where there is none, a cover is a page with large words in the room for content. Without a title, a band for titles would
+ * look forgotten, and a thin line or a logo doesn't.
+ */
 function coverLike({ title, body, ...frame }: TemplateFrame): TemplateFrame | undefined {
   if (!title || !body) return undefined
   const below = { ...title, y: middleDown(title), h: body.y - middleDown(title) }
-  const isStrip = frame.under.some(one => one.name !== 'Template Background' && touches(boxOf(one), below))
+  const isBand = (box: Box) =>
+    box.h > 8 && box.w > title.w / 2 && touches(box, below) && bottomOf(box) < middleDown(body)
+  const isStrip = frame.under.some(one => one.t !== 'image' && one.name !== 'Template Background' && isBand(boxOf(one)))
   const large = { ...title, ...boxOf(body), h: 0.4 * body.h, plate: undefined, size: 40, anchor: 'bottom' as const }
   return { ...frame, role: 'cover', title: large, body, ...(isStrip && { heading: title }) }
 }

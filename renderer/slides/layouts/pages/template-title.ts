@@ -14,10 +14,11 @@ type TitleWords = LayoutFields['section'] & { lines?: string[] }
 export function templateTitleSlide(words: TitleWords, place: FrameBox, context: LayoutContext): Placed {
   const { m, theme, frame, page } = context
   const { heading, body } = frame ?? {}
-  // Where every page of the company has a line for its title, the talk's stands there, too.
+  // Where every page of the company has a band for its title, the talk's stands there, too.
   if (heading && body && words.lines && (words.subtitle || words.lines.length > 0)) {
     const title = slideTitle(words.title, { ...context, frame: { ...frame, title: heading } as TemplateFrame })
-    const middle: FrameBox = { ...body, h: 0.8 * body.h, size: 28, align: heading.align, anchor: 'middle' }
+    const size = 0.8 * (heading.size ?? 28)
+    const middle: FrameBox = { ...body, h: 0.8 * body.h, size, align: heading.align, anchor: 'middle' }
     return { els: [...title.els, ...subtitleAndNames(words, middle, context).els], bare: true }
   }
   const color = place.color ?? theme.titleColor ?? theme.text
