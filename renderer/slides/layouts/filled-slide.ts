@@ -5,6 +5,7 @@ import type { FilledSlide } from '../template/own-pages/fill-pages'
 import type { LayoutContext } from './context'
 import { layoutSlide } from './layout-slide'
 import { bottomOf } from './pieces/geometry'
+import { keptOnOneLine, typeset } from './pieces/typeset'
 
 /**
  * A page of the template that was filled anew, with its charts, tables and the like drawn where the old ones were, and over
@@ -23,7 +24,7 @@ export function filledSlide(
     const top = Math.max(y, ...ends.filter(end => end < y + 24))
     return layoutSlide(asSlide(layoutFor(content)), { ...context, top, contentFrame: { x, w, bottom: y + h } }).els
   })
-  const els = [...contents, ...layoutSlide(slide, context).els]
+  const els = [...typeset(contents.map(keptOnOneLine), context), ...layoutSlide(slide, context).els]
   return { els, part, copy: page.copy.id, filled: page }
 }
 

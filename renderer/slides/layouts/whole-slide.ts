@@ -13,7 +13,7 @@ import { layers } from './pieces/shapes'
 import { slideTitle } from './pieces/slide-title'
 import { texFaults } from './pieces/tex-faults'
 import { spaced, titleSize } from './pieces/text'
-import { typeset } from './pieces/typeset'
+import { keptOnOneLine, typeset } from './pieces/typeset'
 
 /** What its layout places, with all that stands around that: the ground, the footer and the number. */
 export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
@@ -93,13 +93,4 @@ function placedOrEmpty(slide: SlideSpec, context: LayoutContext): Placed {
     context.warn(`could not be laid out (${messageOf(error)})`)
     return { els: [] }
   }
-}
-
-/** Short words in tight boxes, which another computer's wider font must not break. */
-const nowrapNames = new Set(['Time', 'Venue', 'Value', 'Tag', 'Number', 'Watermark', 'Goal Label', 'Label'])
-
-/** A text that needs several lines keeps them: on one it would run into its neighbours. */
-function keptOnOneLine(element: SlideElement): SlideElement {
-  if (element.t !== 'text' || element.paras.length !== 1 || !nowrapNames.has(element.name ?? '')) return element
-  return element.h < 1.9 * element.line ? { ...element, nowrap: true } : element
 }

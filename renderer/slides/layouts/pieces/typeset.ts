@@ -34,3 +34,12 @@ function inEvenLines(text: TextElement, { m, theme }: Typesetter): TextElement {
   const before = { l: 0, c: 0.5, r: 1 }[paragraphShape(para, text, theme).align]
   return { ...text, x: x + before * spare, w: w - spare }
 }
+
+/** Short words in tight boxes, which another computer's wider font must not break. */
+const nowrapNames = new Set(['Time', 'Venue', 'Value', 'Tag', 'Number', 'Watermark', 'Goal Label', 'Label'])
+
+/** A text that needs several lines keeps them: on one it would run into its neighbours. */
+export function keptOnOneLine(element: SlideElement): SlideElement {
+  if (element.t !== 'text' || element.paras.length !== 1 || !nowrapNames.has(element.name ?? '')) return element
+  return element.h < 1.9 * element.line ? { ...element, nowrap: true } : element
+}
