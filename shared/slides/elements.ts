@@ -236,8 +236,9 @@ export interface Gradient {
   stops: { pos: number; color: string; alpha?: number }[]
 }
 
-/** What a rectangle that fades is filled with. */
-export function fadeUp(color: string): Gradient {
+/** What a shape is filled with, if that is more than one colour. */
+export function gradientOf({ grad, fill: color, fade }: ShapePaint & Pick<RectElement, 'fade'>): Gradient | undefined {
+  if (grad || !color || !fade) return grad
   const stop = (pos: number, alpha: number) => ({ pos, color, alpha })
   return { angle: 180, stops: [stop(0, 0), stop(0.55, 0.82), stop(1, 1)] }
 }

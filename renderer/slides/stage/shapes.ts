@@ -2,8 +2,8 @@ import { channelsOf } from '../../../shared/slides/colors'
 import { type Corners, radiiOf } from '../../../shared/slides/corners'
 import {
   type EllipseElement,
-  fadeUp,
   type Gradient,
+  gradientOf,
   type HeadSize,
   type LineDash,
   type LineElement,
@@ -42,11 +42,10 @@ export function cssCorners(corners: Corners, more = 0): string {
 }
 
 function backgroundOf(shape: Shape): string {
-  const { fill, grad, alpha = 1 } = shape
+  const { fill, alpha = 1 } = shape
+  const grad = gradientOf(shape)
   if (grad) return cssGradient(grad, alpha)
-  if (!fill) return 'transparent'
-  if (shape.t === 'ellipse' || shape.fade !== 'up') return rgbaColor(fill, alpha)
-  return cssGradient(fadeUp(fill), alpha)
+  return fill ? rgbaColor(fill, alpha) : 'transparent'
 }
 
 /** The dashes of a CSS border are as long as the browser likes; these are as long as PowerPoint's. */

@@ -2,7 +2,7 @@ import { el, wrap } from '../../../../shared/office/write-xml'
 import {
   type Box,
   type EllipseElement,
-  fadeUp,
+  gradientOf,
   type LineElement,
   type PathElement,
   type RectElement,
@@ -68,7 +68,7 @@ function drawnShape(
 
 function fillOf(shape: DrawnShape): string {
   const { fill, alpha } = shape
-  const grad = shape.grad ?? (fill && shape.t === 'rect' && shape.fade ? fadeUp(fill) : undefined)
+  const grad = gradientOf(shape)
   if (grad) return writeGradientFill(grad, alpha)
   return fill ? solidFill(fill, alpha) : noFill
 }
