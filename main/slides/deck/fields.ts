@@ -26,9 +26,12 @@ export function textOf(fields: Fields, limit: number, ...names: string[]): strin
 /** More than anybody reads: what is too much for its slide is drawn, and told of. */
 const mostPoints = 24
 
+/** Without control characters and halves of an emoji: one of them makes the file of a slide unreadable. */
+const sound = (text: string) => text.replace(/(?![\t\n\r])[\p{Cc}\p{Cs}]/gu, '')
+
 /** Words come as a list of lines as often as in one text. */
 export function textField(value: unknown, limit = 2000): string {
-  const whole = Array.isArray(value) ? textList(value, mostPoints).join('\n') : asText(value)
+  const whole = Array.isArray(value) ? textList(value, mostPoints).join('\n') : sound(asText(value))
   return stressedByLine(firstCharacters(whole, limit).trim())
 }
 
@@ -95,7 +98,7 @@ const fenced = /^\s*```[\w-]*\n(.*?)\n?```\s*$/s
 
 /** Never cut, as half a drawing is another drawing. Fences around the code are taken off. */
 export function codeText(value: unknown): string {
-  const code = typeof value === 'string' ? value : ''
+  const code = typeof value === 'string' ? sound(value) : ''
   return fenced.exec(code)?.[1] ?? code
 }
 

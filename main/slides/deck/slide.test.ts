@@ -45,6 +45,11 @@ test.each<[string, object, object]>([
     },
     { metrics: [{ value: '95%' }, { value: '5 years' }, { value: '8 ms' }], kicker: 'Fast' },
   ],
+  [
+    'signs that no file may hold',
+    { title: 'Owls\u0001 \ud83d', html: '<p>\f🦉\n\u0002</p>' },
+    { layout: 'html', title: 'Owls', html: '<p>🦉\n</p>' },
+  ],
   ['code between fences', { layout: 'figure', mermaid: '```mermaid\npie\n "a": 1\n```' }, { mermaid: 'pie\n "a": 1' }],
   [
     'a chart as Chart.js has it',

@@ -43,7 +43,7 @@ export const layoutFramework: Layout<'framework'> = (slide, context) => {
       withStep(
         parts.length + 2,
         context,
-        middles(box => bottomOf(box) >= columns.h).map(x =>
+        middles(box => bottomOf(box) > columns.h - 1).map(x =>
           line([x, baseY - link + 2], [x, baseY - 4], theme.line, 1.5),
         ),
         rect({ ...room, y: baseY, h: baseH }, theme.surface, { radius: 12 }),
