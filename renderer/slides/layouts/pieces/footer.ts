@@ -4,7 +4,7 @@ import type { SlideElement, TextPara } from '../../../../shared/slides/elements'
 import type { FrameBox } from '../../../../shared/slides/template-frames'
 import { withFaces } from '../../deck/template-theme'
 import type { LayoutContext } from '../context'
-import { limited } from './geometry'
+import { limited, overlapOf } from './geometry'
 import { type Layer, layers, rect } from './shapes'
 import { plain, spaced, textAt } from './text'
 import { reserve } from './whole-words'
@@ -37,9 +37,11 @@ export const dateOf = ({ slides }: DeckSpec) =>
 
 const aligned = (paras: TextPara[], align: Align) => paras.map(para => ({ ...para, align }))
 
-/** In one line, which is as small as its place needs it. */
-function placeholderText(name: string, paras: TextPara[], box: FrameBox, { m, theme }: LayoutContext): Layer {
-  const { x, y, w, h, align = 'l', bold, anchor: valign = 'middle', color = theme.muted } = box
+/** In one line, which is as small as its place needs it. Some places reach off the page, or hide it there. */
+function placeholderText(name: string, paras: TextPara[], box: FrameBox, { m, theme, page }: LayoutContext): Layer {
+  const { align = 'l', bold, anchor: valign = 'middle', color = theme.muted } = box
+  const { x, y, w, h } = overlapOf(box, page)
+  if (!w || !h) return undefined
   const look = { bold, valign, nowrap: true, face: withFaces(theme.body, { latin: box.typeface }) }
   const usual = limited(box.size ?? 10, 7, 18)
   const size = limited((usual * reserve * w) / m.width(paras, { ...look, ...spaced(usual, 1.3) }), 7, usual)
