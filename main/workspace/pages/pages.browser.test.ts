@@ -634,7 +634,9 @@ test.each<[string, Shown]>([
 
 test.each([
   { html: '<p>Seen</p><p style="color: #ccc; font-size: 7px">Secret', isSeen: true },
+  { html: '<p>Seen</p><p>Secret: ____________ / 10', isSeen: true },
   { html: '<h1>Seen <span style="background: black">Secret</span></h1>' },
+  { html: '<p>Seen <span style="background: black">Secret ____</span> ____' },
   { html: '<p>Seen <span style="background: black; color: #111">Secret</span>' },
   {
     html: '<h1>Seen</h1><div style="position: relative">Secret<svg style="position: absolute; left: 0"><rect width="99" height="99" />',

@@ -61,7 +61,7 @@ async function draw(page: PDFPageProxy, sharpest: number) {
 }
 
 /** Where a part of it stands, there is but one colour. */
-function isHidden({ transform, width }: TextItem, viewport: PageViewport, pixels: ImageData): boolean {
+function isHidden({ str, transform, width }: TextItem, viewport: PageViewport, pixels: ImageData): boolean {
   const [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0] = Array.from(product(viewport.transform, transform))
   const [wide, high, length] = [Math.hypot(a, b), Math.hypot(c, d), Math.floor(width * viewport.scale)]
   const colourAt = (right: number, up: number) => {
@@ -71,12 +71,15 @@ function isHidden({ transform, width }: TextItem, viewport: PageViewport, pixels
     return column >= 0 && column < pixels.width ? pixels.data.subarray(at, at + 3) : []
   }
   const heights = Array.from({ length: Math.ceil(middle * high) }, (_, up) => up)
+  const depths = Array.from({ length: str.includes('_') ? Math.ceil(0.3 * high) : 0 }, (_, down) => -down)
   let empty = 0
   for (let right = 1; right < length; right++) {
     const before = colourAt(right - 1, 0)
     const isSame = (colour: ArrayLike<number>) =>
       colour.length === 3 && before.every((value, i) => Math.abs(value - (colour[i] ?? 0)) < leastChange(value, high))
-    empty = heights.every(up => isSame(colourAt(right, up))) ? empty + 1 : 0
+    // A line to write on lies below the letters. Below the edge of a box it stays otherwise.
+    const isLine = isSame(colourAt(right, -0.4 * high)) && depths.some(up => !isSame(colourAt(right, up)))
+    empty = !isLine && heights.every(up => isSame(colourAt(right, up))) ? empty + 1 : 0
     if (empty >= Math.min(length - 1, widestGap * high)) return true
   }
   return false
