@@ -20,7 +20,7 @@ import { anyNumber } from '../template'
 import { fillPages } from '../template/own-pages/fill-pages'
 import { collectDeckMedia, mediaSizes } from './deck-media'
 import { forFile, raisedWords } from './for-file'
-import { framesWithFreeRoom } from './room-for-html'
+import { framesWithFreeRoom } from './frames-with-room'
 import { templateTheme } from './template-theme'
 
 /** The deck that was laid out last, whose slides are then shown one by one. */

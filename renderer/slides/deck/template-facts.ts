@@ -8,7 +8,7 @@ import { inPoints } from '../layouts/pieces/warnings'
 import { GroundPainter } from '../look/ground-painter'
 import { lettersIn, listPages } from '../template/own-pages/list-pages'
 import { layOut } from './current-deck'
-import { framesWithFreeRoom } from './room-for-html'
+import { framesWithFreeRoom } from './frames-with-room'
 
 export async function templateFacts({ template }: JobPayload<'template:facts'>): Promise<JobResult<'template:facts'>> {
   const page = pageLike(template.size)
