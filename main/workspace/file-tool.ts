@@ -1,5 +1,4 @@
 import type { ContentPart } from '../../shared/models/provider-messages'
-import type { ChangedSlide, FilledForm, FittedSlide, PdfPart, ShownPdf, TextEdit } from '../../shared/slides/jobs'
 import type { ToolResult } from '../../shared/tools/tool'
 import type { FileChangeMeta } from '../../shared/workspace'
 import { deniedText, type Writer } from './approve-action'
@@ -15,25 +14,19 @@ export interface FileToolContext extends Writer, Partial<WindowHelp> {
   known?: Set<string> | undefined
   /** Files with keys that the user lets the model read in this call. */
   allowed?: ReadonlySet<string>
-  /** Advice that this turn has had, and needs only once. */
-  told?: Set<string>
   /** Aborted with the turn. */
   signal: AbortSignal
   backupDir: string
   /** Text of a PDF, Word, Excel or PowerPoint file. */
   extract(path: string): Promise<string>
-  /** A web page that prints like a Word file. */
-  wordToPrint?(bytes: Uint8Array): Promise<string>
   /** A picture file as the model gets it, or null for what can't be shown. Absent for models that see nothing. */
   see?(bytes: Uint8Array): Promise<ContentPart | null>
   /** A long one in pieces, or null for any other. */
   seeLong?(bytes: Uint8Array): Promise<ContentPart[] | null>
   /** A file that the user sent or a tool made, by its id. */
   fileOfChat(id: string): Promise<ChatFile | null>
-  /** Shows and prints web pages. */
+  /** Shows web pages. */
   browser?: PageHost
-  /** A deck of the conversation as a PDF; null for an id that is none. */
-  printDeck?: ((id: string) => Promise<Uint8Array | null>) | undefined
   trash(path: string): Promise<void>
 }
 
@@ -41,8 +34,6 @@ export interface ChatFile {
   bytes: Uint8Array
   ext: string
   name?: string | undefined
-  /** Address of the text that it was made of. */
-  source?: string | undefined
 }
 
 /** What the slides window does with files. */
@@ -53,14 +44,6 @@ export interface WindowHelp {
     page: number,
     signal: AbortSignal,
   ): Promise<{ png: Uint8Array; pages: number }>
-  /** They become one new PDF. */
-  takePdfPages(parts: PdfPart[], signal: AbortSignal): Promise<Uint8Array>
-  /** Where a print shows pictures of their pages, it gets the pages themselves. */
-  placePdfPages(print: Uint8Array, pdfs: ShownPdf[], signal: AbortSignal): Promise<Uint8Array>
-  /** Null: the PDF is no form. */
-  fillPdfForm(bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal): Promise<FilledForm | null>
-  /** Words that have changed on a slide become smaller where they need it. */
-  fitWords(slide: ChangedSlide, signal: AbortSignal): Promise<FittedSlide>
 }
 
 export type FileTool = (args: Record<string, unknown>, context: FileToolContext) => Promise<ToolResult>
