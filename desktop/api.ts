@@ -359,11 +359,6 @@ export interface HiddenPage extends Page {
    * is what the page shows as it has been scrolled.
    */
   photograph(o: { area?: Rect; scale?: number; jpeg?: number }): Promise<Uint8Array>
-  /**
-   * The page as a PDF with all its backgrounds. `paper` is in inches, unless the page names a size of its own; a CSS
-   * pixel becomes `scale` / 96 of an inch.
-   */
-  print(o: { paper: Size; scale?: number }): Promise<Uint8Array>
   /** 750 wide at zoom 0.75 gives the page 1000 CSS pixels. */
   resize(size: Size, zoom?: number): void
   /** `x` and `y` are CSS pixels of the page, whatever its zoom. */

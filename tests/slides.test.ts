@@ -79,17 +79,6 @@ test('they go on slides; the deck is changed in a later answer, also after the h
   expect(changed.at(-1)).toMatch(/^Done: d2 — 6 slides .* changed from d1\./)
 })
 
-test('a deck is saved as a PDF, which opens by its name in the answer', async () => {
-  const { page } = program
-  const saved = work('It is in the folder.', call('write_file', { path: 'talk.pdf', file: 'd2' }))
-  await page.getByRole('button', { name: 'Allow', exact: true }).click()
-  expect((await saved).at(-1)).toBe(`Saved ${join(folder, 'talk.pdf')} (6 pages)`)
-  await say(page, '#say Here: `talk.pdf`')
-  await page.getByRole('button', { name: 'talk.pdf', exact: true }).click()
-  await expect.poll(() => page.locator('.pv-body canvas').count()).toBeGreaterThan(0)
-  await page.keyboard.press('Escape')
-})
-
 test('a PowerPoint file that is sent becomes the template of the deck', async () => {
   await pasteDocument('talk.pptx')
   const told = await work('In your template.', call('make_slides', { from: 'd2', template: 't1' }))

@@ -83,10 +83,6 @@ export class FakePage extends Emitter<PageEvents> implements HiddenPage {
     return jpeg ? part.jpeg(jpeg) : part.png()
   }
 
-  async print(): Promise<Uint8Array> {
-    return Buffer.from('%PDF-1.4')
-  }
-
   popupMenu(items: MenuItem[], _at: Point): void {
     this.menus.push(items)
   }

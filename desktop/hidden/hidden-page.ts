@@ -92,20 +92,6 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     return this.screenshot({ format: jpeg ? 'jpeg' : 'png', quality: jpeg, clip })
   }
 
-  async print({ paper, scale }: { paper: Size; scale?: number }): Promise<Uint8Array> {
-    this.setDark(false) // else a page that follows the system would be printed white on black
-    const { data } = await this.devtools().send('Page.printToPDF', {
-      paperWidth: paper.width,
-      paperHeight: paper.height,
-      scale,
-      preferCSSPageSize: true,
-      printBackground: true,
-      generateTaggedPDF: true,
-      generateDocumentOutline: true,
-    })
-    return Buffer.from(data, 'base64')
-  }
-
   /** One after the other: after a picture, the browser gives the page the size again that it had before. */
   protected override screenshot(request: Protocol.Page.CaptureScreenshotRequest): Promise<Uint8Array> {
     const shot = this.lastShot.then(() => this.stillShot(request))

@@ -1,4 +1,4 @@
 export { offersSlides } from './intent'
 export { setup } from './setup'
-export { deckOf, pdfTools, printDeck, slidesTools } from './tools'
+export { deckOf, pdfTools, slidesTools } from './tools'
 export { windowHelp } from './window/pictures'

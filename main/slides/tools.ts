@@ -96,12 +96,6 @@ export function deckOf(turn: Turn, id: string) {
   return decksOf(turn).find(deck => deck.id === id)
 }
 
-/** A slide a page, as large as in the PowerPoint file. Null where there is no such deck, or not all of it any more. */
-export async function printDeck(slides: Slides, turn: Turn, id: string): Promise<Uint8Array | null> {
-  const deck = deckOf(turn, id)
-  return deck ? (await import('./make-slides')).printDeck(deck, contextOf(slides, turn)) : null
-}
-
 /** Of the user's templates and PDFs, the model is told the newest. */
 const mostListed = 6
 

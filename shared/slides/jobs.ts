@@ -13,10 +13,6 @@ export interface SlidesJobs {
   'template:facts'(job: { template: TemplateParts }): { look: string[]; pages: TemplatePage[] }
   /** One of the template's own pages as its people left it. */
   standing(job: { template: TemplateParts; page: TemplatePage }): void
-  /** Words of the user's own slide that have changed, where they need more room. */
-  'template:fit'(job: ChangedSlide): FittedSlide
-  /** All slides below each other, to be printed. */
-  pages(job: { title: string }): void
   draw(job: Drawing): { seen: Box; size: Size }
   /** Any picture that the browser reads, as a PNG of at most `max` pixels each way. */
   convert(job: { bytes: Uint8Array; mime: string; max: number }): Uint8Array
@@ -26,40 +22,6 @@ export interface SlidesJobs {
   'pdf:part'(job: PdfFile & { page: number; box: PageBox; trim: boolean }): PdfCut & { pages: number }
   /** With a grid over it. */
   'pdf:page'(job: PdfFile & { page: number }): { png: Uint8Array; pages: number } & Size
-  /** All parts in one new PDF. */
-  'pdf:join'(job: { parts: PdfPart[] }): Uint8Array
-  /** The print again, with the pages themselves where it shows their pictures. */
-  'pdf:place'(job: { print: Uint8Array; pdfs: ShownPdf[] }): Uint8Array
-  /** Null: it is no form. */
-  'pdf:fill'(job: { bytes: Uint8Array; edits: TextEdit[] }): FilledForm | null
-}
-
-/** As XML. */
-export interface ChangedSlide {
-  /** Only the slide's own layout, and what that has from elsewhere. */
-  template: TemplateParts
-  before: string
-  after: string
-}
-
-export interface FittedSlide {
-  /** With smaller words, if some had to be. */
-  smaller?: string | undefined
-  /** It may look different from before. */
-  isGrown: boolean
-}
-
-export interface TextEdit {
-  find: string
-  replace: string
-}
-
-export interface FilledForm {
-  bytes: Uint8Array
-  /** What the fields held, and hold now. */
-  changes: { key: string; from: string; to: string }[]
-  /** Of those that have no room for their new text. */
-  full: string[]
 }
 
 export type JobType = keyof SlidesJobs
@@ -94,20 +56,6 @@ export interface PdfFile {
   /** The file's address. The window keeps the last few files open under theirs. */
   key: string
   bytes: Uint8Array
-}
-
-/** Some pages of a PDF, in the order in which they are wanted. */
-export interface PdfPart {
-  bytes: Uint8Array
-  /** Counted from 1. Without a last page a range goes to the end. */
-  ranges: [first: number, last?: number][]
-}
-
-/** A PDF of which a web page shows some pages. */
-export interface ShownPdf {
-  bytes: Uint8Array
-  /** Counted from 1, each with the JPEG that stands for it. */
-  pages: { number: number; picture: Uint8Array }[]
 }
 
 /** Fractions of a page's width and height. */

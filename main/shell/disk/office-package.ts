@@ -1,6 +1,4 @@
-import { mkdtemp, readFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join, posix } from 'node:path'
+import { posix } from 'node:path'
 import { decodePercent } from '../../../shared/basics/values'
 import {
   kindOf,
@@ -11,7 +9,6 @@ import {
 } from '../../../shared/office/relationships'
 import { el, escapeXml, namespaces, schemas } from '../../../shared/office/write-xml'
 import { allInside, attributeOf, parseXml } from '../../../shared/office/xml'
-import { removeTemporary } from './just-written'
 import { writeZip, type ZipContent } from './write-zip'
 import { readZipEntries, type ZipEntry } from './zip-entries'
 
@@ -108,40 +105,11 @@ export class OfficePackage {
     if (relationships) this.setRelationships(part, relationships)
   }
 
-  /** With another text. What only the old one named goes, such as a photo that somebody has taken out. */
-  async rewrite(part: string, xml: string): Promise<void> {
-    const [before, after] = [idsIn(await this.text(part)), idsIn(xml)]
-    this.putXml(part, xml)
-    const links = await this.linksOf(part)
-    const kept = links.filter(({ id }) => after.has(id) || !before.has(id))
-    if (kept.length === links.length) return
-    this.setRelationships(part, kept)
-    const root = await this.linksOf('')
-    const shown = root.filter(({ kind }) => kind !== 'thumbnail') // it shows the first page as it was
-    this.setRelationships('', shown)
-    await this.dropOrphans()
-  }
-
   setRelationships(part: string, relationships: readonly Relationship[]): void {
     const written = relationships.map(({ id, type, target, external }) =>
       el('Relationship', { Id: id, Type: type, Target: target, TargetMode: external && 'External' }),
     )
     this.putXml(relsPathOf(part), el('Relationships', { xmlns: `${schemas}/package/2006/relationships` }, ...written))
-  }
-
-  /** Without its relationships. */
-  copy(part: string, to: string): void {
-    const [found, type] = [this.parts.get(keyOf(part)), this.typesByPart.get(keyOf(part))]
-    if (found) this.parts.set(keyOf(to), { ...found, name: to })
-    if (type) this.typesByPart.set(keyOf(to), type)
-  }
-
-  /** Takes a part from another file, without its relationships. */
-  take(from: OfficePackage, part: string, to: string): void {
-    const found = from.parts.get(keyOf(part))
-    const type = from.typesByPart.get(keyOf(part)) ?? from.typesByExtension.get(extensionOf(part))
-    if (found) this.parts.set(keyOf(to), { ...found, name: to })
-    if (type) this.typesByPart.set(keyOf(to), type)
   }
 
   /** With its relationships. */
@@ -179,18 +147,6 @@ export class OfficePackage {
     return writeZip(path, [[typesPart, Buffer.from(declaration + types)], ...entries])
   }
 
-  /** For one that is small, and goes on from here. */
-  async bytes(): Promise<Uint8Array> {
-    const folder = await mkdtemp(join(tmpdir(), 'office-'))
-    try {
-      const path = join(folder, 'file')
-      await this.save(path)
-      return await readFile(path)
-    } finally {
-      await removeTemporary(folder)
-    }
-  }
-
   private async read(part: string, kind: Content): Promise<Uint8Array | undefined> {
     const found = this.parts.get(keyOf(part))
     if (!found?.unpack) return found?.content instanceof Uint8Array ? found.content : undefined
@@ -209,9 +165,6 @@ export function relationship(id: string, type: string, from: string, to: string)
     target: posix.relative(posix.dirname(`/${from}`), `/${to}`),
   }
 }
-
-/** Of relationships, as a text names them. */
-const idsIn = (xml: string) => new Set(Array.from(xml.matchAll(/\sr:\w+="([^"]*)"/g), ([, id]) => id))
 
 const extensionOf = (part: string) => part.slice(part.lastIndexOf('.') + 1).toLowerCase()
 

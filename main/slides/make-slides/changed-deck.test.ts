@@ -5,9 +5,8 @@ import { expect, onTestFinished, test } from 'vitest'
 import { AttachmentStore, storeFile } from '../../shell'
 import type { SlidesContext } from '../tool-context'
 import { changedDeck } from './changed-deck'
-import { printDeck } from './run-make-slides'
 
-test('what the user did to a deck in PowerPoint is told before a new version is made, and no PDF goes without it', async () => {
+test('what the user did to a deck in PowerPoint is told before a new version is made', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'deck-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const attachments = new AttachmentStore(folder)
@@ -18,5 +17,4 @@ test('what the user did to a deck in PowerPoint is told before a new version is 
   expect(await told()).toBe('')
   writeFileSync(attachments.attachmentPathOfRef(src) ?? '', 'with a title of their own')
   expect(await told()).toMatch(/changed the file of d1 since.*<deck>\nMy own title\n<\/deck>$/s)
-  expect(await printDeck(deck, context)).toBeNull()
 })

@@ -1,5 +1,5 @@
 export { changedDeck } from './changed-deck'
 export { slidesContextPrompt, templateSection } from './context-prompt'
 export { makeSlidesToolDef } from './declaration'
-export { printDeck, runMakeSlides } from './run-make-slides'
+export { runMakeSlides } from './run-make-slides'
 export { templateLook } from './template-pages'

@@ -11,7 +11,7 @@ import type { NormalizedDeck } from '../deck/deck'
 import { withAddresses } from '../deck/deck-media'
 import { type DeckWriteInput, type LoadedTemplate, loadPptxTemplate, sayingAnew, writeDeck } from '../pptx'
 import { deckFileName, type SlidesContext, shortMessage } from '../tool-context'
-import { drawDeck, printSlides } from '../window/draw-deck'
+import { drawDeck } from '../window/draw-deck'
 import { lightParts } from '../window/pictures'
 import { embedMedia } from './embedded-media'
 
@@ -82,13 +82,6 @@ export async function makeDeck(
     warnings: [...normalized.losses, ...losses, ...misfits].slice(0, 30),
     notes: [...normalized.notes, ...notes],
   }
-}
-
-/** The deck as a PDF. */
-export async function printMade({ deck: written }: NormalizedDeck, context: SlidesContext): Promise<Uint8Array> {
-  const template = await templateOf(written, context)
-  const { deck } = withAddresses(written, context.index)
-  return printSlides(context.window, deck, { template: template?.parts, signal: context.signal })
 }
 
 /** `ref`: the template's address. */

@@ -13,7 +13,7 @@ import type { SentFile } from '../sent-files'
 import { documentNamed, pixelOf, turnOn } from '../tools.fixture'
 import { type RunningSlidesWindow, startSlidesWindow } from '../window/window.fixture'
 import { slidesContextPrompt } from './context-prompt'
-import { printDeck, runMakeSlides } from './run-make-slides'
+import { runMakeSlides } from './run-make-slides'
 import { templateLook } from './template-pages'
 
 let slides: RunningSlidesWindow
@@ -96,12 +96,6 @@ test('a talk of every layout becomes previews and a file with its words', async 
     [false, true, false, true],
   ])
   expect(xml).toHaveLength(24)
-  const [deck] = turn.context.decks
-  const pdf = deck && Buffer.from((await printDeck(deck, turn.context)) ?? []).toString('latin1')
-  expect([pdf?.match(/\/Type \/Page\b/g)?.length, pdf?.match(/MediaBox.*/)?.[0]]).toEqual([
-    24,
-    'MediaBox [0 0 960 540]',
-  ])
   for (const words of [
     'Sparse attention for long documents',
     '显存是瓶颈',

@@ -16,7 +16,7 @@ import { type DeckWriteInput, loadPptxTemplate, writeDeck } from '../pptx'
 import type { SlidesContext } from '../tool-context'
 import { lookOf, turnOn } from '../tools.fixture'
 import type { SlidesPage, SlidesWindow } from '../window/slides-window'
-import { printDeck, runMakeSlides } from './run-make-slides'
+import { runMakeSlides } from './run-make-slides'
 
 // Layouts and files have tests of their own. Here stands what the tool does between them.
 vi.mock('../pptx', async importOriginal => ({
@@ -52,7 +52,7 @@ function plainWindow(): SlidesWindow {
   }
   const photograph: SlidesPage['photograph'] = async ({ area, scale }) =>
     Buffer.from(`jpeg ${area.w * scale}x${area.h * scale}`)
-  const page = { send, photograph, print: async () => new Uint8Array(), resize() {} } as SlidesPage
+  const page = { send, photograph, resize() {} } as SlidesPage
   return {
     pictures: new FakePlatform().pictures,
     queueSlidesJob: send,
@@ -180,16 +180,6 @@ test('a template is written into, and one that cannot be read is named as the re
   expect(written().template).toMatchObject({ name: 'lab.pptx' })
   vi.mocked(loadPptxTemplate).mockRejectedValue(new Error('not a PowerPoint file'))
   expect(await make()).toMatchObject({ ok: false, meta: { error: '模板读不了：not a PowerPoint file' } })
-})
-
-test('a deck is printed whole or not at all', async () => {
-  const turn = newTurn()
-  const picture = await turn.add('owl.png', 0)
-  await turn.make({ slides: [section, { layout: 'title', title: 'Owls', background: 'i1' }] })
-  const print = () => printDeck(turn.context.decks[0] ?? { id: '', spec: '', title: '', slides: 0 }, turn.context)
-  expect(await print()).toBeInstanceOf(Uint8Array)
-  picture.undone = true
-  expect(await print()).toBeNull()
 })
 
 test('a stop, a full disk or a wrong call leaves nothing behind', async () => {

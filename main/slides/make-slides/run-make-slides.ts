@@ -1,18 +1,16 @@
-import type { DeckRecord } from '../../../shared/chat/chat'
 import { usualPage } from '../../../shared/slides/elements'
 import { pageLike } from '../../../shared/slides/template'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { SlidesToolMeta } from '../../../shared/tools/tool-cards'
 import { Refusal } from '../../../shared/tools/tool-failure'
-import { isChanged } from '../../shell'
 import { type NormalizedDeck, normalizeDeck } from '../deck/deck'
 import { readDeckSpec } from '../deck/deck-file'
 import { mediaCheck } from '../deck/deck-media'
 import type { Fields } from '../deck/fields'
 import { guarded, type SlidesCall, type SlidesContext, shortMessage } from '../tool-context'
 import { deckAnswer } from './deck-answer'
-import { type DeckStage, type MadeDeck, makeDeck, openTemplate, printMade } from './made-deck'
+import { type DeckStage, type MadeDeck, makeDeck, openTemplate } from './made-deck'
 import { lookAtDeck } from './self-check'
 import { factsOf } from './template-pages'
 
@@ -30,22 +28,6 @@ export function runMakeSlides(call: SlidesCall, context: SlidesContext): Promise
     )
     return { ok: true, text: deckAnswer(made), meta: finishedCard(made), look: await lookAtDeck(made, context) }
   })
-}
-
-/**
- * A deck that was made before, as a PDF with a slide a page. Null where its file has more: when a picture was taken back,
- * it can't be drawn any more, and the user may have changed the file.
- */
-export async function printDeck(made: DeckRecord, context: SlidesContext): Promise<Uint8Array | null> {
-  if (isChanged(made, context.attachments)) return null
-  const { id, title } = made
-  try {
-    const deck = await readDeck({ from: id, title: title || translate('演示文稿') }, context)
-    return deck.left.length > 0 ? null : await printMade(deck, context)
-  } catch (error) {
-    if (error instanceof Refusal) return null
-    throw error
-  }
 }
 
 async function readDeck(args: Fields, context: SlidesContext): Promise<NormalizedDeck> {

@@ -51,22 +51,6 @@ export function drawOverview(window: SlidesWindow, template: TemplateParts): Pro
   })
 }
 
-/** Points to an inch, which the window draws as pixels. */
-const points = 72
-
-/** All slides as a PDF, each a page as large as in PowerPoint. */
-export function printSlides(
-  window: SlidesWindow,
-  deck: DeckSpec,
-  { template, signal }: Pick<RenderOptions, 'template' | 'signal'>,
-): Promise<Uint8Array> {
-  return window.use(async page => {
-    const { w, h } = (await page.send('layout', { deck, template })).page
-    await page.send('pages', { title: deck.title })
-    return page.print({ paper: { width: w / points, height: h / points }, scale: 96 / points })
-  }, signal)
-}
-
 async function renderDeck(
   page: SlidesPage,
   deck: DeckSpec,

@@ -1,7 +1,7 @@
 import type { Picture } from '../../../desktop'
 import { isTurned } from '../../../shared/media/jpeg-exif'
 import { type DeckPicture, drawingPage, type Size } from '../../../shared/slides/elements'
-import type { ChangedSlide, Drawing, PdfFile, PdfPart, ShownPdf, TextEdit } from '../../../shared/slides/jobs'
+import type { Drawing, PdfFile } from '../../../shared/slides/jobs'
 import type { TemplateParts } from '../../../shared/slides/template'
 import { dataUrlOf, probeMedia, sniffMediaExtension } from '../../shell'
 import { pageScale, type SlidesWindow } from './slides-window'
@@ -72,12 +72,6 @@ export const windowHelp = (window: SlidesWindow) => ({
   /** A whole page, as one reads it. */
   drawPdfPage: (file: PdfFile, page: number, signal: AbortSignal) =>
     window.queueSlidesJob('pdf:part', { ...file, page, box: [0, 0, 1, 1], trim: false }, signal),
-  takePdfPages: (parts: PdfPart[], signal: AbortSignal) => window.queueSlidesJob('pdf:join', { parts }, signal),
-  placePdfPages: (print: Uint8Array, pdfs: ShownPdf[], signal: AbortSignal) =>
-    window.queueSlidesJob('pdf:place', { print, pdfs }, signal),
-  fillPdfForm: (bytes: Uint8Array, edits: TextEdit[], signal: AbortSignal) =>
-    window.queueSlidesJob('pdf:fill', { bytes, edits }, signal),
-  fitWords: (slide: ChangedSlide, signal: AbortSignal) => window.queueSlidesJob('template:fit', slide, signal),
 })
 
 /** The picture itself when its longer side is short enough. */

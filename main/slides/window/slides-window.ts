@@ -1,4 +1,4 @@
-import type { HiddenPage, Pictures } from '../../../desktop'
+import type { Pictures } from '../../../desktop'
 import { slidesPage } from '../../../shared/helper-pages/slides'
 import { type Box, type Size, usualPage } from '../../../shared/slides/elements'
 import type { JobPayload, JobResult, JobType, SlidesJob } from '../../../shared/slides/jobs'
@@ -7,15 +7,14 @@ import { answerHelperPage, JobPage, type OpenJobPage, type Program } from '../..
 /** Pixels of a photograph to a point of the page: formulas and charts stay sharp on a large screen. */
 export const pageScale = 3
 
-/** Milliseconds. A PDF or a deck that is printed may have hundreds of pages. */
-const timeLimitOf = (type: JobType) => (type === 'pages' || type.startsWith('pdf:') ? 180_000 : 90_000)
+/** Milliseconds. A PDF may have hundreds of pages. */
+const timeLimitOf = (type: JobType) => (type.startsWith('pdf:') ? 180_000 : 90_000)
 
 /** The window, while one operation has it. */
 export interface SlidesPage {
   send<Type extends JobType>(type: Type, payload: JobPayload<Type>): Promise<JobResult<Type>>
   /** The page as the last job left it. A PNG is transparent where nothing is drawn. */
   photograph(options: { area: Box; scale: number; jpeg?: number }): Promise<Uint8Array>
-  print: HiddenPage['print']
   /** Before the first photograph: nothing is drawn beyond the page, which has the size that the last one needed. */
   resize(size: Size): void
 }
@@ -69,7 +68,6 @@ function slidesPageOf({ page, start }: OpenJobPage<SlidesJob, unknown>, signal?:
       if (bytes.length === 0) throw new Error('the slide could not be drawn')
       return bytes
     },
-    print: options => page.print(options),
     resize(to) {
       size = to
       page.resize(sizeOf(to))

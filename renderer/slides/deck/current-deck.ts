@@ -11,7 +11,6 @@ import { joinTitles } from '../layouts/pieces/slide-title'
 import { GroundPainter } from '../look/ground-painter'
 import { judge } from '../look/judge'
 import { groundIn, makeLegible } from '../look/legible'
-import { css, tag } from '../markup'
 import { warmMathFonts } from '../stage/formulas'
 import { isBroken, settleStage } from '../stage/settle'
 import { renderStage } from '../stage/stage'
@@ -66,15 +65,6 @@ function slideHtml(index: number, partsOnly: boolean): string {
   const { chinese } = languagesIn(laid.slides)
   const html = renderStage(slide, { theme, page: laid.page, chinese, templateMedia, partsOnly })
   return html.replaceAll(anyNumber, `${index + 1}`)
-}
-
-export async function showPages({ title }: JobPayload<'pages'>): Promise<void> {
-  const { slides = [], page = usualPage } = current?.laid ?? {}
-  // A page that ends a hair too low would be followed by an empty one.
-  const sheet = css({ position: 'relative', height: page.h - 1, 'break-after': 'page' })
-  const pages = slides.map((_, index) => tag('div', { style: sheet }, slideHtml(index, false)))
-  document.title = title // the PDF gets it too
-  await settleStage(['<style>@page{margin:0}html,body{overflow:visible}</style>', ...pages].join(''))
 }
 
 export async function showSlide({ index, parts = false }: JobPayload<'show'>): Promise<ShownSlide> {

@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { JobPayload, JobResult, PdfFigure, PdfFile } from '../../../shared/slides/jobs'
-import { readPdf } from './read-pdf'
+import { loadPdf } from '../../documents/pdf'
 import { renderPdfBox, renderPdfFigure, renderPdfPage } from './render'
 import { contentOf, type PageContent } from './search/drawings'
 import { findFigures } from './search/find-figures'
@@ -55,4 +55,10 @@ async function openPdfDocument({ key, bytes }: PdfFile): Promise<PDFDocumentProx
     await old.destroy()
   }
   return pdf
+}
+
+function readPdf(bytes: Uint8Array): Promise<PDFDocumentProxy> {
+  return loadPdf(bytes).catch((error: Error) => {
+    throw error.cause ?? error // a model reads it, so in the reader's own English
+  })
 }

@@ -118,7 +118,7 @@ export async function renderPdfPage(page: PDFPageProxy): Promise<{ png: Uint8Arr
 }
 
 /** `part` is in points. */
-export async function drawPart(page: PDFPageProxy, scale: number, part: Box, rotation?: number): Promise<Pen> {
+async function drawPart(page: PDFPageProxy, scale: number, part: Box, rotation?: number): Promise<Pen> {
   const pen = newCanvas({ w: part.w * scale, h: part.h * scale }, '#FFFFFF')
   const viewport = page.getViewport({ scale, rotation, offsetX: -part.x * scale, offsetY: -part.y * scale })
   await page.render({ canvas: pen.canvas, viewport }).promise

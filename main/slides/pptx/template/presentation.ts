@@ -91,7 +91,7 @@ export async function openPresentation(file: OfficePackage): Promise<Presentatio
   return { ...presentation, size: pageSizeOf(presentation), masters }
 }
 
-export function pageSizeOf({ xml }: Pick<OpenPart, 'xml'>): PageSize {
+function pageSizeOf({ xml }: OpenPart): PageSize {
   const [size = ''] = tagsOf(xml, 'p:sldSz')
   const length = (name: string, usual: number) => Math.max(0, Number(attributeOf(size, name))) || usual * emuPerPoint
   return { cx: length('cx', usualPage.w), cy: length('cy', usualPage.h) }

@@ -26,12 +26,6 @@ export interface PageContent extends PageText {
   isScan: boolean
 }
 
-/** What can be hidden, and how its points come to their places. */
-interface Layer {
-  id: string
-  matrix: Matrix
-}
-
 interface State {
   matrix: Matrix
   clip: Area
@@ -52,17 +46,16 @@ export async function contentOf(page: PDFPageProxy): Promise<PageContent> {
   return { ...text, ...(await pageDrawings(page, text)) }
 }
 
-export async function pageDrawings(
+async function pageDrawings(
   page: PDFPageProxy,
-  { rotation, lines }: Pick<PageText, 'lines'> & { rotation?: number },
-): Promise<Pick<PageContent, 'drawings' | 'isScan'> & { layers: Layer[] }> {
+  { rotation, lines }: PageText,
+): Promise<Pick<PageContent, 'drawings' | 'isScan'>> {
   const [{ fnArray, argsArray }, { OPS }] = await Promise.all([page.getOperatorList(), import('pdfjs-dist')])
   const viewport = page.getViewport({ scale: 1, rotation })
   const whole: Area = { x0: 0, y0: 0, x1: viewport.width, y1: viewport.height }
   const isMostOfPage = (box: Area) => areaOf(common(box, whole)) > 0.7 * areaOf(whole)
 
   const drawings: Drawing[] = []
-  const layers: Layer[] = []
   const stack: State[] = []
   let state: State = { matrix: viewport.transform, clip: whole, frame: null, isWhite: false, lineWidth: 1 }
   let [isCutting, hasPicture, hasUnseenText] = [false, false, false]
@@ -103,9 +96,6 @@ export async function pageDrawings(
     [OPS.setTextRenderingMode]: ([mode]: [number]) => {
       hasUnseenText ||= mode === unseenText
     },
-    [OPS.beginMarkedContentProps]: ([, content]: [string, { id?: string } | null]) => {
-      if (content?.id) layers.push({ id: content.id, matrix: state.matrix })
-    },
     [OPS.clip]: cutNext,
     [OPS.eoClip]: cutNext,
     [OPS.constructPath]([paint, , bounds]: [number, unknown, Bounds | null]) {
@@ -144,7 +134,7 @@ export async function pageDrawings(
     [OPS.paintSolidColorImageMask]: drawPicture,
   }
   for (const [i, step] of fnArray.entries()) steps[step]?.(argsArray[i] as never)
-  return { drawings, layers, isScan: lines.length === 0 ? drawings.length > 0 : hasPicture && hasUnseenText }
+  return { drawings, isScan: lines.length === 0 ? drawings.length > 0 : hasPicture && hasUnseenText }
 }
 
 /** A thick line may be a whole bar, and one without length a dot. */

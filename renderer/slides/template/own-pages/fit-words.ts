@@ -1,11 +1,9 @@
 import type { Size } from '../../../../shared/slides/elements'
-import type { ChangedSlide, FittedSlide } from '../../../../shared/slides/jobs'
 import type { PageWords } from '../../../../shared/slides/template-pages'
 import { bottomOf, boxOf, liesInside, touches } from '../../layouts/pieces/geometry'
 import { linesIn } from '../../look/seen-words'
 import { whileUnseen } from '../../stage/unseen'
-import { attribute, child, children, descendants, make, rootOf, whole } from '../nodes'
-import { openSheet } from '../sheet'
+import { attribute, child, children, descendants, make } from '../nodes'
 import { wordBox } from '../word-box'
 import { type DrawnSlide, wordsHtml } from './draw-page'
 import { inheritanceOf } from './inherited'
@@ -99,26 +97,4 @@ export function makeSmaller(shape: Element, scale: number, page: DrawnSlide): vo
     const size = (scale * lookOfRun(run, from, context).size) / (12_700 * context.k)
     child(run, 'rPr')?.setAttribute('sz', `${100 * Math.floor(size)}`)
   }
-}
-
-/** Words that have changed become smaller where they need it to fit, unless that takes letters of less than 9 points. */
-export async function fitChangedWords({ template, before, after }: ChangedSlide): Promise<FittedSlide> {
-  const [old, root] = [before, after].map(rootOf)
-  const sheet = openSheet(template, { layout: template.layouts[0]?.part ?? '', rels: {}, root })
-  if (!old || !root || !sheet) return { isGrown: true }
-  const page = { ...sheet, template }
-  const [had = [], has = []] = [old, root].map(one => ['sp', 'tbl'].flatMap(name => descendants(one, name)))
-  let [isSmaller, isGrown] = [false, false]
-  for (const [i, shape] of has.entries()) {
-    if (shape.textContent === had[i]?.textContent) continue
-    const [was, now] = [had[i], shape].map(one => one && measureWords(one, page))
-    if (was && now && now.taken.h <= was.taken.h + 1 && now.taken.w <= was.taken.w + 1) continue
-    isGrown = true
-    const written = shape.cloneNode(true)
-    const scale = scaleToFit(shape, was, page)
-    makeSmaller(shape, scale, page)
-    if (scale < 1 && descendants(shape, 'rPr').every(look => (whole(look, 'sz') ?? 0) >= 900)) isSmaller = true
-    else shape.replaceWith(written)
-  }
-  return { isGrown, ...(isSmaller && { smaller: new XMLSerializer().serializeToString(root) }) }
 }
