@@ -76,7 +76,6 @@ export const guidanceTopics = [
   'media',
   'slides',
   'pdfs',
-  'documents',
   'agents',
   'team',
   'workflows',

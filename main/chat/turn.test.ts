@@ -273,13 +273,7 @@ test('the model sees what its tools made, and of a slide deck only the newest pi
   expect(pictures).toEqual([null, ['make_slides1', 'draw_figure2'], ['draw_figure2', 'make_slides3']])
 })
 
-test('the model sees a file as the last of a step’s changes has left it, once', async () => {
-  const edit = ({ args: { path, to } }: ToolRun) => {
-    const result = { ok: true, text: '', meta: { kind: 'fs', path }, changed: true }
-    const lookAfter = async (pages: number[]) => [textPart(`d says ${to} on ${pages}`)]
-    if (path === 'd') return to ? { ...result, lookAfter, pages: [to === 'one' ? 1 : 2] } : result
-    return { ...result, look: to ? [textPart(`${path} says ${to}`)] : [] }
-  }
+test('the model sees a page once, also where several calls of a step show it', async () => {
   const picture = (name: string) => ({
     type: 'image_url' as const,
     image_url: { url: `data:image/png;base64,${name}` },
@@ -288,16 +282,10 @@ test('the model sees a file as the last of a step’s changes has left it, once'
     const look = [textPart('e says one'), picture('one'), textPart(`e says ${page}`), picture(String(page))]
     return { ok: true, text: '', meta: { kind: 'fs' }, look }
   }
-  const chat = await startChat({ families: [familyOf({ edit_file: edit, read_file: read })] })
-  const edits = ['a one', 'b one', 'c one', 'a two', 'c ', 'd one', 'd two', 'd '].map(change => {
-    const [path, to] = change.split(' ')
-    return `#call edit_file ${JSON.stringify({ path, to })}`
-  })
-  const reads = '#call read_file {"page":"two"} #call read_file {"page":"three"}'
-  await chat.ask(`${edits.join(' ')} ${reads} #then #say Good.`)
-  const seen = JSON.stringify(chat.service.requests.at(-1)?.body.messages).match(/\w says \w+(?: on [\d,]+)?/g)
-  const once = ['e says one', 'e says two', 'e says three']
-  expect(seen).toEqual(['b says one', 'a says two', 'd says two on 1,2', ...once])
+  const chat = await startChat({ families: [familyOf({ read_file: read })] })
+  await chat.ask('#call read_file {"page":"two"} #call read_file {"page":"three"} #then #say Good.')
+  const seen = JSON.stringify(chat.service.requests.at(-1)?.body.messages).match(/e says \w+/g)
+  expect(seen).toEqual(['e says one', 'e says two', 'e says three'])
 })
 
 test('turns run side by side, and one can be stopped without the other', async () => {

@@ -67,8 +67,6 @@ export interface Turn {
   openCard(name: OwnStep, args: Record<string, unknown>, among?: AgentSteps): OwnCard
   /** The text of a PDF, Word, Excel or PowerPoint file, read by the window. */
   readDocument(name: string, bytes: Uint8Array): Promise<string>
-  /** A web page that prints like a Word file. */
-  wordToPrint(bytes: Uint8Array): Promise<string>
   readDocumentFile(path: string): Promise<string>
   /** Frames, length and sound of a stored video, looked at by the window. */
   videoFacts(src: string): Promise<VideoFacts | null>

@@ -49,28 +49,12 @@ export function taskWords(messages: readonly ProviderMessage[], namesWork = (_wo
 }
 
 /** All that the user typed or pasted, without files. What a timer sent may be a model's words. */
-export function typedTexts(messages: readonly ProviderMessage[], { byTimer = true } = {}): string[] {
+export function typedTexts(messages: readonly ProviderMessage[], { byTimer }: { byTimer: boolean }): string[] {
   return messages.filter(message => isUsers(message) && (byTimer || !isByTimer(message))).map(typedIn)
 }
 
 const isByTimer = (message: ProviderMessage) =>
   /\[Sent [^\]\n]*, by a timer/.test(notesBefore.exec(ownText(message))?.[0] ?? '')
-
-/** The newest long text that the user typed or pasted. */
-export function pastedText(messages: readonly ProviderMessage[]): string {
-  return typedTexts(messages).findLast(text => text.length >= longText) ?? ''
-}
-
-const longText = 1000
-
-/** The lines of a table that was copied from a spreadsheet, without the words around it. Empty where there is none. */
-export function copiedTable(text: string): string {
-  const lines = text.split('\n')
-  const [first, last] = [lines.findIndex(isRow), lines.findLastIndex(isRow)]
-  return first === last ? '' : lines.slice(first, last + 1).join('\n')
-}
-
-const isRow = (line: string) => line.includes('\t')
 
 function typedIn(message: ProviderMessage): string {
   const text = ownText(message).replace(notesBefore, '')
@@ -119,7 +103,7 @@ const notesBefore = new RegExp(
 )
 
 /** Files that could be read as text stand before the user's own words. */
-const filesBefore = /<(file(?:-\d+)?) name="([^"\n]*)".*>\n[\s\S]*?\n<\/\1>(?:\n\n|$)/gy
+const filesBefore = /<(file(?:-\d+)?) name="([^"\n]*)">\n[\s\S]*?\n<\/\1>(?:\n\n|$)/gy
 
 export function textOf(content: ProviderMessage['content']): string {
   if (typeof content === 'string') return content

@@ -39,8 +39,7 @@ export function setup(program: Program): void {
       const last = shown.findLast(page => page.html === html && page.path === path)
       if (last && (await last.isFresh())) return last.address
       const { folders } = await context()
-      const files = { roots: folders, mode: 'full' as const, browser: program, fileOfChat: async () => null }
-      const served = (await import('./pages/folder-page')).servePage({ html, path }, files)
+      const served = (await import('./pages/folder-page')).servePage({ html, path }, folders, program)
       shown.push({ html, path, ...served })
       if (shown.length > mostShown) shown.shift()?.end()
       return served.address

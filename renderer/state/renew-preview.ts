@@ -3,17 +3,11 @@ import type { ToolMeta } from '../../shared/tools/tool'
 import type { FileToolMeta } from '../../shared/tools/tool-cards'
 import { getStoreState, setStoreState } from './renderer-store'
 
-/** What is open at the side is never older than what the chat has just made: the user may be about to save it. */
-export function renewPreview(call: { id: string; meta: ToolMeta }): void {
+/** A file that is open at the side is never older than what the chat has just written. */
+export function renewPreview({ kind }: ToolMeta): void {
   const { preview } = getStoreState()
-  if (!preview) return
-  if ('path' in preview) {
-    // What a command has changed, nobody knows.
-    if (call.meta.kind === 'fs' || call.meta.kind === 'cmd') readPreviewAgain()
-    return
-  }
-  const att = call.meta.kind === 'file' && madeAttachment(call.id, call.meta as FileToolMeta)
-  if (att && att.name === preview.att.name) setStoreState(() => ({ preview: { att } }))
+  // What a command has changed, nobody knows.
+  if (preview && 'path' in preview && (kind === 'fs' || kind === 'cmd')) readPreviewAgain()
 }
 
 /** The file may be another one by now. */

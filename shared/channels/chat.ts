@@ -76,8 +76,6 @@ export interface ExtractRequest {
   id: string
   name: string
   bytes: Uint8Array
-  /** Of a Word file: a web page that prints like it. */
-  toPrint?: boolean
 }
 
 export const chatRequests = {

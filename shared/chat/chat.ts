@@ -48,8 +48,7 @@ export interface ChatRequest {
   decks?: DeckRecord[]
   files?: MadeFile[]
   pdfs?: PdfEntry[]
-  /** The tables and Word files the user sent. */
-  tables?: SentFile[]
+  /** The tables, Word files and archives the user sent. */
   documents?: SentFile[]
   /** Present when the messages don't hold all of the chat. */
   earlier?: EarlierPart
@@ -88,8 +87,6 @@ export interface EarlierPart {
   upTo: string
   /** Names of what was attached there. */
   files: string[]
-  /** The newest long text that the user pasted there. */
-  pasted?: string
 }
 
 /** A slide deck made in the conversation. */

@@ -183,7 +183,7 @@ export interface SlidesToolMeta {
   error?: string
 }
 
-/** Card data of `make_file`. The model may also only have read one. */
+/** Card data of `make_file`, which older chats have. The model may also only have read one. */
 export interface FileToolMeta extends Partial<MadeFile> {
   kind: 'file'
   /** Of a PDF. */

@@ -32,12 +32,14 @@ const tools = {
   read_file: { feature: 'files', agents: 'looking', tempting: false, writes: false, retold: false },
   list_directory: { feature: 'files', agents: 'looking', tempting: false, writes: false, retold: false },
   search_files: { feature: 'files', agents: 'looking', tempting: false, writes: false, retold: false },
+  // Older chats, and agents that users have written, name it.
   calculate: { feature: 'files', agents: 'looking', tempting: true, writes: false, retold: false },
   write_file: { feature: 'files', agents: 'changing', tempting: false, writes: true, retold: false },
   edit_file: { feature: 'files', agents: 'changing', tempting: false, writes: true, retold: false },
   move_file: { feature: 'files', agents: 'changing', tempting: false, writes: false, retold: false },
   create_directory: { feature: 'files', agents: 'changing', tempting: false, writes: false, retold: false },
   delete_file: { feature: 'files', agents: 'changing', tempting: false, writes: false, retold: false },
+  // As `calculate`
   make_file: { feature: 'files', agents: 'changing', tempting: false, writes: true, retold: true },
   web_search: { feature: 'search', agents: 'looking', tempting: true, writes: false, retold: true },
   fetch_url: { feature: 'search', agents: 'looking', tempting: true, writes: false, retold: true },

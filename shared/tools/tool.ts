@@ -49,10 +49,6 @@ export interface ToolResult {
   images?: string[]
   /** Pictures, with words between them, that the model is shown after the step. */
   look?: ContentPart[]
-  /** The same, drawn once all calls of the step have run: what takes long is drawn as the last of them has left it. */
-  lookAfter?: (pages: number[]) => Promise<ContentPart[]>
-  /** Those that the call has changed, where not all of the file is drawn. `lookAfter` gets them from all calls of the step. */
-  pages?: number[]
   /** Families of tools that a loaded skill needs, such as "slides". */
   tools?: string[]
   /** The call may have changed what other calls find: the same call as before is worth making again. */
@@ -111,8 +107,6 @@ export interface WriteApproval extends Approval {
   page?: { html: string; path: string }
   /** What a model will be told later, when nobody may sit by. */
   words?: string
-  /** The same as it is on paper: addresses of its first pages. */
-  sheets?: string[]
   /** The file is new. */
   created?: boolean
 }

@@ -29,11 +29,6 @@ const groups: Record<string, Group> = {
     title: '定时任务',
     isHere: ({ sub, isOllama, request }) => !sub && !isOllama && request.convId !== undefined,
   },
-  files: {
-    use: 'make or change PDF, Word, Excel, calendar; crop or shrink photos',
-    title: '文件',
-    isHere: ({ mayChange, roots }) => mayChange && roots.length === 0, // in a folder, its own tools do it
-  },
   tavrin: { use: 'this app, its settings', title: '设置', isHere: isMain },
 }
 

@@ -1,4 +1,3 @@
-import { fieldsOf } from '../../../shared/basics/values'
 import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { AssistantMessage, ContentPart, ToolMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
@@ -29,7 +28,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
     if (shown) turn.emit({ type: 'tool_args', id, args, ...(!batches[0]?.includes(call) && { queued: true }) })
   }
 
-  let outcomes: ToolResult[] = []
+  const looks: ContentPart[][] = []
   for (const batch of batches) {
     const isHeld = turn.isOvertaken && !batch.every(({ name }) => onlyLooks(name))
     const results = isHeld ? batch.map(call => holdBack(turn, call)) : await runBatch(turn, batch)
@@ -38,18 +37,10 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
       const outcome = results[i]
       if (!outcome) continue
       appendToolResult(turn, call, outcome)
-      const outdated = outcomes.filter(earlier => isOutdated(earlier, outcome))
-      const pages = [...outdated, outcome].flatMap(({ pages = [] }) => pages)
-      outcomes = [...outcomes.filter(earlier => !outdated.includes(earlier)), { ...outcome, pages }]
+      if (outcome.look?.length) looks.push(outcome.look)
       if (outcome.denied) turn.wasDenied = true
     }
   }
-  const looks: ContentPart[][] = []
-  for (const { look, lookAfter, pages = [] } of outcomes) {
-    const parts = look ?? (await lookAfter?.(pages))
-    if (parts?.length) looks.push(parts)
-  }
-  if (turn.signal.aborted) return { type: 'aborted' }
   if (looks.length > 0) showPictures(turn, looks)
   turn.hadOutput = true
   turn.sub?.keep(turn.messages)
@@ -138,13 +129,6 @@ function stopRepeating(turn: RunningTurn): void {
   if (turn.answerNow || turn.repeats.refused < (turn.isOllama ? 2 : 3)) return
   turn.answerNow = true
   turn.notice(translate('模型在反复执行同样的操作，Tavrin 已让它停下来，根据已有结果直接回答，避免继续消耗 token。'))
-}
-
-/** The later call has changed the same file once more. */
-function isOutdated(earlier: ToolResult, later: ToolResult): boolean {
-  const { path } = fieldsOf(later.meta)
-  const isSeen = !earlier.lookAfter || !!later.look || !!later.lookAfter
-  return isSeen && !!earlier.changed && !!later.changed && !!path && fieldsOf(earlier.meta).path === path
 }
 
 /** Lets the model see what its tools have made in this round. */

@@ -37,10 +37,9 @@ export class PageWork {
   /** `receiver` names the page to ask when the given one may have gone. */
   constructor(private readonly receiver: (page: Page) => Page | null) {}
 
-  /** The text of a PDF, Word, Excel or PowerPoint file; of a Word file also a web page that prints like it. */
-  async readDocument(page: Page, name: string, bytes: Uint8Array, toPrint?: boolean): Promise<string> {
-    const payloadOf = (id: string) => ({ id, name, bytes, ...(toPrint && { toPrint }) })
-    const reply = await this.ask(page, chatNews.onExtractRequest, payloadOf, timeLimitMs)
+  /** The text of a PDF, Word, Excel or PowerPoint file. */
+  async readDocument(page: Page, name: string, bytes: Uint8Array): Promise<string> {
+    const reply = await this.ask(page, chatNews.onExtractRequest, id => ({ id, name, bytes }), timeLimitMs)
     if (reply === 'closed') throw new Error(translate('窗口已关闭'))
     if (reply === 'late') throw new Error(translate('提取文字超时'))
     if (typeof reply.value !== 'string') throw new Error(reply.error || translate('无法提取文字'))

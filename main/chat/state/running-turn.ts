@@ -238,10 +238,6 @@ export class RunningTurn implements Turn {
     return this.engine.pageWork.readDocument(this.page, name, bytes)
   }
 
-  wordToPrint(bytes: Uint8Array): Promise<string> {
-    return this.engine.pageWork.readDocument(this.page, 'a.docx', bytes, true)
-  }
-
   readDocumentFile(path: string): Promise<string> {
     return this.engine.pageWork.readDocumentFile(this.page, path)
   }

@@ -110,7 +110,7 @@ test('a loaded skill brings in the tools it needs', async () => {
 })
 
 test('an attached table stays whole in later questions, also where a tool could read it', async () => {
-  const chat = await startChat({ families: [familyOf({ calculate: null })] })
+  const chat = await startChat({ families: [familyOf({ read_file: null })] })
   const rows = Array.from({ length: 900 }, (_, i) => `2026-01-01,York station,${i}`).join('\n')
   const table = textBlock('file', `Day,Town,Sum\n${rows}`, { name: 'sales.csv' })
   const messages = [

@@ -105,7 +105,7 @@ test('a question hides neither signs that turn its text round nor that a change 
   expect([rows.length, rows.at(-1)?.textContent]).toEqual([201, '⋯还有 80 行'])
 })
 
-test('of a new letter, the page is shown that it becomes, and of one that was there what changes, which a sheet marks', async () => {
+test('of a new letter, the page is shown that it becomes, and of one that was there what changes', async () => {
   Object.assign(main.answers, { showPage: () => 'zivel-preview://site/a.doc' })
   const page = { html: '<p>Dear Ada', path: '/desk/a.doc' }
   const write = (t: '+' | '-'): ApprovalRequest => ({ risk: 'write', title: '', diff: [{ t, s: page.html }], page })
@@ -117,18 +117,6 @@ test('of a new letter, the page is shown that it becomes, and of one that was th
   unmount()
   render(<ApprovalCard part={waiting('b', write('-'))} />)
   expect(screen.getByText(page.html)).toBeTruthy()
-  cleanup()
-  const sheet = { html: '<table><tr><td id="changed">5</table>', path: '/desk/a.xlsx' }
-  for (const [signs, isSeen] of [
-    ['-+', true],
-    [' +', true],
-    ['--+', false],
-  ] as const) {
-    const diff = [...signs].map(t => ({ t: t as '+', s: 'Tea\t5' }))
-    render(<ApprovalCard part={waiting(signs, { risk: 'write', title: '', diff, page: sheet })} />)
-    expect(screen.queryAllByText(/^Tea/).length === 0).toBe(isSeen)
-    cleanup()
-  }
 })
 
 test.each<[ApprovalRequest, string]>([

@@ -3,7 +3,6 @@ import { ellipsize } from '../../../shared/basics/values'
 import type { ToolPart } from '../../../shared/chat/conversation'
 import { translate, translateParts } from '../../../shared/texts/translate'
 import type { ApprovalDecision, ApprovalExtra, ApprovalRequest, WriteApproval } from '../../../shared/tools/tool'
-import type { DiffRow } from '../../../shared/workspace'
 import { Button } from '../../kit/Button'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import {
@@ -168,25 +167,20 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
   )
 }
 
-/**
- * A new page as its readers will see it, or as it is written; of one that was there, first what changes. A sheet shows that
- * itself, but for rows that go.
- */
-function Written({ approval: { diff = [], page, sheets = [] } }: { approval: WriteApproval }) {
+/** A new page as its readers will see it, or as it is written; of one that was there, first what changes. */
+function Written({ approval: { diff = [], page } }: { approval: WriteApproval }) {
   const changes = diff.some(({ t }) => t !== '+')
-  const count = (sign: DiffRow['t']) => diff.filter(({ t }) => t === sign).length
-  const isMarked = page?.html.includes(' id="changed"') && count('-') <= count('+')
   const isStyle = diff.every(({ t, s }) => t === ' ' || t === '@' || /[{};]\s*$|^\s*@\w/.test(s)) // it says nothing to most
   // Much of a page that runs scripts may not show without them.
   const [form, setForm] = useState<'page' | 'source'>(() =>
-    (changes && !isStyle && !isMarked) || (page && isAlive(page.html)) ? 'source' : 'page',
+    (changes && !isStyle) || (page && isAlive(page.html)) ? 'source' : 'page',
   )
   const lines = diff.length > 0 && (
     <ToTheEnd>
       <DiffLines lines={diff} max={200} />
     </ToTheEnd>
   )
-  if (!page && sheets.length === 0) return lines
+  if (!page) return lines
   return (
     <>
       {lines && (
@@ -202,15 +196,9 @@ function Written({ approval: { diff = [], page, sheets = [] } }: { approval: Wri
       )}
       {lines && form === 'source' ? (
         lines
-      ) : sheets.length === 1 && sheets[0] ? (
-        <PictureButton className="approve-sheet" src={sheets[0]} />
       ) : (
         <div className="approve-page">
-          {page && sheets.length === 0 ? (
-            <WebPage {...page} />
-          ) : (
-            sheets.map((sheet, i) => <img key={i} src={sheet} alt={translate('第 {0} 页@@pdf', i + 1)} />)
-          )}
+          <WebPage {...page} />
         </div>
       )}
     </>

@@ -32,7 +32,7 @@ function SafePage({ page, path }: { page: ShownPage; path: string }) {
       {address ? (
         <iframe
           title={translate('预览')}
-          src={`${ipcClient.loadable(address)}#changed`} // what a page of changes wants to be seen first
+          src={ipcClient.loadable(address)}
           sandbox="allow-popups allow-popups-to-escape-sandbox"
         />
       ) : (

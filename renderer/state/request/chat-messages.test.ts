@@ -280,7 +280,7 @@ test('text of documents goes before the words, files behind them, the marked pic
   const content = build([sent('', attachments)]).said[0] as ContentPart[]
   expect(content[0]).toMatchObject({
     text: expect.stringMatching(
-      /^<file name="notes.txt">\nlong\n\[.+\] calculate takes the whole file.\n<\/file>\n\n这是一个图片编辑请求.*按标记修改$/s,
+      /^<file name="notes.txt">\nlong\n\[.+\]\n<\/file>\n\n这是一个图片编辑请求.*按标记修改$/s,
     ),
   })
   expect(content.slice(1)).toMatchObject([
@@ -289,12 +289,6 @@ test('text of documents goes before the words, files behind them, the marked pic
     { input_audio: { format: 'ogg' } },
     { file: { filename: 'old.doc' } },
   ])
-})
-
-test('a long table goes with the sums of its columns, unless it is cut', () => {
-  const text = `Item,Price\n${Array.from({ length: 12 }, (_, i) => `item ${i},0.${i + 10}`).join('\n')}`
-  const lists = [file('file', 'a.csv', { text }), file('file', 'b.csv', { text, truncated: true })]
-  expect(build([sent('', lists)]).said[0]).toMatch(/<file name="a.csv" column_sums="Price 1.86">.*<file name="b.csv">/s)
 })
 
 test('the model reads what it did in folders, and is not fooled by notes it has copied', () => {

@@ -30,7 +30,6 @@ import {
   collectSlideDecks,
   pdfAttachments,
   sentDocuments,
-  sentTables,
 } from './media-catalogue'
 import { projectPrompt } from './system-prompt'
 import type { TurnFlags } from './turn-flags'
@@ -164,7 +163,6 @@ function chatFields(
     decks: collectSlideDecks(history),
     files: collectMadeFiles(history),
     pdfs: pdfAttachments(history),
-    tables: sentTables(history),
     documents: sentDocuments(history),
     needs: recentNeeds(history),
     ...(research && { research }),
@@ -175,15 +173,11 @@ function chatFields(
   }
 }
 
-/** As long as a table that code reckons with. */
-const longText = 1000
-
 function earlierPart(messages: Message[]): EarlierPart | undefined {
   const sent = messages.filter(message => message.role === 'user')
-  const pasted = sent.findLast(({ text }) => text.length >= longText)?.text
   const files = sent.flatMap(({ attachments = [] }) => attachments.map(({ name }) => name))
   const upTo = messages.at(-1)?.id
-  return upTo === undefined ? upTo : { upTo, files: [...new Set(files)].slice(-30), ...(pasted && { pasted }) }
+  return upTo === undefined ? upTo : { upTo, files: [...new Set(files)].slice(-30) }
 }
 
 function pictureEdit({ text, attachments = [] }: SentMessage): PictureEdit | undefined {

@@ -181,27 +181,14 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
   }))
 }
 
-/** Long texts are counted and sorted like tables, and of the longest the model reads only a part. */
-export const sentTables = (messages: Message[]) => [
-  ...filesByName(messages, isTable),
-  ...filesByName(messages, name => isReckonedOver(name) && !isTable(name), longText),
-]
-export const isReckonedOver = (name: string) => isTable(name) || fileFacts(name)?.holds === 'text'
-export const sentDocuments = (messages: Message[]) =>
-  filesByName(messages, name => {
-    const holds = fileFacts(name)?.holds
-    const isElsewhere = isTable(name) || ['pdf', 'pptx'].includes(fileKind(name) ?? '')
-    return (holds === 'words' || holds === 'files') && !isElsewhere
-  })
-
-const isTable = (name: string) => fileFacts(name)?.office === 'xlsx'
-
-const longText = 20_000
-
-function filesByName(messages: Message[], isWanted: (name: string) => boolean, least = 0): SentFile[] {
-  return sentFiles(messages, isWanted)
-    .filter(({ text = '' }) => text.length >= least)
-    .map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
+/** PDFs and decks have lists of their own. */
+export function sentDocuments(messages: Message[]): SentFile[] {
+  const isWanted = (name: string) => {
+    const { holds, office } = fileFacts(name) ?? {}
+    const isDocument = holds === 'words' || holds === 'files' || office === 'xlsx'
+    return isDocument && !['pdf', 'pptx'].includes(fileKind(name) ?? '')
+  }
+  return sentFiles(messages, isWanted).map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
 }
 
 function sentFiles(messages: Message[], isWanted: (name: string) => boolean): (Attachment & { file: string })[] {

@@ -1,12 +1,9 @@
-import { wordsIn } from '../../../shared/basics/word-count'
 import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/chat/conversation'
 import { videoFactsParts } from '../../../shared/media/video-facts-parts'
 import { textBlock } from '../../../shared/model-texts/text-block'
 import { largestWholeVideo } from '../../../shared/models/model-kinds'
 import { type ContentPart, type ProviderMessage, textPart } from '../../../shared/models/provider-messages'
-import { sumsOfAll } from '../../../shared/tables/column-sums'
 import { translate } from '../../../shared/texts/translate'
-import { isReckonedOver } from './media-catalogue'
 import type { TurnFlags } from './turn-flags'
 
 type StoredFile = Attachment & { file: string }
@@ -41,11 +38,9 @@ function hasText({ kind, text }: Attachment): boolean {
   return kind === 'file' && text !== undefined
 }
 
-function fileBlock({ name, text = '', truncated, file }: Attachment): string {
-  const hint = file && isReckonedOver(name) ? ' calculate takes the whole file.' : ''
-  const cut = truncated ? `\n${translate('[文件内容过长，已截断]')}${hint}` : ''
-  const [words, sums] = truncated ? [] : [wordsIn(name, text), sumsOfAll(name, text)]
-  return textBlock('file', `${text}${cut}`, { name, words: words ? `${words}` : '', column_sums: sums ?? '' })
+function fileBlock({ name, text = '', truncated }: Attachment): string {
+  const cut = truncated ? `\n${translate('[文件内容过长，已截断]')}` : ''
+  return textBlock('file', `${text}${cut}`, { name })
 }
 
 /** The picture with the marks goes along with the original, so the model has to be told which is which. */

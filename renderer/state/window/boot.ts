@@ -124,9 +124,9 @@ function followMainProcess(): void {
   })
 }
 
-async function answerExtraction({ id, name, bytes, toPrint }: ExtractRequest): Promise<void> {
+async function answerExtraction({ id, name, bytes }: ExtractRequest): Promise<void> {
   try {
-    const text = toPrint ? await askReader('print', [bytes]) : (await askReader('words', [name, bytes])).text
+    const { text } = await askReader('words', [name, bytes])
     await ipcClient.extractResult(id, text)
   } catch (error) {
     await ipcClient.extractResult(id, null, cleanIpcError(error)).catch(() => {}) // nobody waits any more

@@ -68,7 +68,7 @@ function takeIn(event: ChatEvent): void {
   const inner = innermostEvent(event)
   notifyWaiting(target, inner)
   if (inner.type === 'tool_end' && inner.meta.kind === 'memory' && 'changeId' in inner.meta) afterMemoryEdit()
-  if (inner.type === 'tool_end' && target.convId === getStoreState().currentId) renewPreview(inner)
+  if (inner.type === 'tool_end' && target.convId === getStoreState().currentId) renewPreview(inner.meta)
   if (ends) endTurn(event, target)
 }
 
