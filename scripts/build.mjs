@@ -21,14 +21,6 @@ const common = {
 /** The PDF reader fetches its character maps, fonts and decoders as it needs them. */
 const pdfFiles = {
   name: 'pdf-files',
-  /** Where it joins two forms with other fonts, it calls a function that it doesn't have, and gives up. */
-  generateBundle(_options, bundle) {
-    for (const file of Object.values(bundle)) {
-      if (file.type === 'asset' && /pdf\.worker.*\.mjs$/.test(file.fileName)) {
-        file.source = Buffer.from(file.source).toString().replace('.getValues()', '.getRawValues()')
-      }
-    }
-  },
   writeBundle() {
     for (const name of ['cmaps', 'standard_fonts', 'wasm', 'iccs']) {
       cpSync(join(root, 'node_modules/pdfjs-dist', name), join(dist, 'renderer/pdf', name), { recursive: true })
