@@ -2,7 +2,6 @@ import { fileExt, pictureTypes } from '../../../../shared/basics/file-types'
 import { lookUp } from '../../../../shared/basics/look-up'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
 import { OfficePackage } from '../../../shell/disk/office-package'
-import { metafileToSvg } from './metafile'
 import {
   asInherited,
   cleaned,
@@ -80,25 +79,16 @@ function templatePart({ part, xml, links }: OpenPart): TemplatePart {
   return {
     part,
     xml: cleaned(xml),
-    rels: Object.fromEntries(
-      links
-        .filter(link => !link.external)
-        .map(({ id, part }) => [id, /\.[ew]mf$/i.test(part) ? `${part}${drawing}` : part]),
-    ),
+    rels: Object.fromEntries(links.filter(link => !link.external).map(({ id, part }) => [id, part])),
   }
 }
-
-/** Ends the name of a metafile's drawing, which browsers show in its place. */
-const drawing = '.drawn'
 
 async function picturesOf(file: OfficePackage, parts: TemplatePart[]): Promise<TemplateParts['media']> {
   const media: TemplateParts['media'] = {}
   for (const part of new Set(parts.flatMap(({ rels }) => Object.values(rels)))) {
-    const isDrawing = part.endsWith(drawing)
-    const type = isDrawing ? pictureTypes.svg : lookUp(pictureTypes, fileExt(part))
-    const stored = type && (await file.picture(part.replace(drawing, '')))
-    const picture = stored && Buffer.from(isDrawing ? (metafileToSvg(stored) ?? '') : stored)
-    if (picture?.length) media[part] = `data:${type};base64,${picture.toString('base64')}`
+    const type = lookUp(pictureTypes, fileExt(part))
+    const picture = type && (await file.picture(part))
+    if (picture?.length) media[part] = `data:${type};base64,${Buffer.from(picture).toString('base64')}`
   }
   return media
 }

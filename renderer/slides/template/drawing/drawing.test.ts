@@ -188,7 +188,7 @@ describe('decorations', () => {
       picture('photo', [0, 0, 9, 9], '<a:srcRect l="10000" t="-5000"/>') +
         picture('old', [0, 0, 9, 9]) +
         picture('gone', [0, 0, 9, 9]),
-      [{ src: 'tpl:photo.png', crop: [0.1, -0.05, 0, 0] }],
+      [{ src: 'tpl:photo.png', crop: [0.1, -0.05, 0, 0] }, { src: 'tpl:old.emf' }],
     ],
     [
       'pictures turned and flipped, by themselves and with their group',

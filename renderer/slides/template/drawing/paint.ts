@@ -56,11 +56,10 @@ function radialIn(path: Node): RadialFill | undefined {
   return { x: middle('l', 'r'), y: middle('t', 'b'), isRound: attribute(path, 'path') === 'circle' }
 }
 
-/** The path of the picture that fills a shape or is a bullet. None that a browser can't show. */
+/** The path of the picture that fills a shape or is a bullet. One that a browser can't show stays in the file, and unseen. */
 export function pictureIn(holder: Node, rels: PartContext['rels']): string | undefined {
   const embed = [...(child(holder, 'blip')?.attributes ?? [])].find(({ name }) => name.endsWith(':embed'))
-  const part = lookUp(rels, embed?.value)
-  return part && !/\.(emf|wmf|svg)$/i.test(part) ? part : undefined
+  return lookUp(rels, embed?.value)
 }
 
 export function readPicture(blipFill: Node, { rels, pal, k }: PartContext): PictureFill | undefined {

@@ -42,8 +42,8 @@ export function openPage(template: TemplateParts, { part, layout }: Source): Ope
   const copy = tree.cloneNode(true) as Element
   settleAlternatives(copy)
   // Sound and film are of the old talk.
-  for (const link of descendants(copy, 'hlinkClick'))
-    if (attribute(link, 'action') === 'ppaction://media') link.closest('pic')?.remove()
+  for (const one of descendants(copy, 'pic'))
+    if (attribute(child(one, 'nvPicPr', 'cNvPr', 'hlinkClick'), 'action') === 'ppaction://media') one.remove()
   const isEmpty = !own || !/\p{L}/u.test(tree.textContent ?? '')
   return { ...sheet, template, part, tree: copy, isEmpty, slide: root, background: child(root, 'cSld', 'bg') }
 }
