@@ -1,10 +1,8 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { numberText } from '../../shared/office/word-lists'
 import { csvRows } from '../../shared/tables/csv'
 import { oldDocument, oldShow, outlookItem } from '../../tests/documents/compound-file'
@@ -18,15 +16,13 @@ import {
   sharedCell,
 } from '../../tests/documents/office-files'
 import { fakeBridge } from '../../tests/fake-bridge'
-import { lacks } from '../../tests/lacks'
 import { escaped, pdfOf, pdfOfDrawings } from '../../tests/services/pdf'
 import { processFile } from '../state/process-file'
 import { getStoreState } from '../state/renderer-store'
-import { loadPdf, withWholeCharacters } from './pdf'
-import { fillFields, formFields } from './pdf-form'
+import { withWholeCharacters } from './pdf'
 import { readDocument } from './read-document'
 import { xlsxSheets } from './sheets/xlsx'
-import { docxToHtml, docxToPrint } from './word/html'
+import { docxToHtml } from './word/html'
 import { openZip } from './zip'
 
 // Outside a browser the PDF reader comes in another build, and finds its files on the disk.
@@ -304,22 +300,15 @@ test('Hebrew and Arabic in a Word document run from the right, as their paragrap
   ])
 })
 
-test('a Word document without another program is printed with its page breaks, page numbers and notes', () => {
-  const field = (kind: string, inner = '') => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>${inner}`
-  const number = `${field('begin', '<w:r><w:instrText> PAGE </w:instrText></w:r>')}${field('separate', '<w:r><w:t>7</w:t></w:r>')}${field('end')}`
+test('the preview of a Word document has the footer of its pages below the text', () => {
+  const p = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
   const bytes = archive({
-    'word/document.xml':
-      '<w:document><w:body><w:p><w:pPr><w:pageBreakBefore/></w:pPr><w:r><w:t>Two</w:t></w:r><w:r><w:endnoteReference w:id="2"/></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p><w:sectPr><w:footerReference w:type="default" r:id="f"/></w:sectPr></w:body></w:document>',
+    'word/document.xml': `<w:document><w:body>${p('Dear Ada')}<w:sectPr><w:footerReference w:type="default" r:id="f"/></w:sectPr></w:body></w:document>`,
     'word/_rels/document.xml.rels':
       '<Relationships><Relationship Id="f" Type="x/footer" Target="f.xml"/></Relationships>',
-    'word/footnotes.xml':
-      '<w:footnotes><w:footnote w:id="0"/><w:footnote w:id="2"><w:p><w:r><w:t>See p. 3</w:t></w:r></w:p></w:footnote></w:footnotes>',
-    'word/f.xml': `<w:ftr><w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:r><w:t>&lt;Page </w:t></w:r>${number}<w:r><w:t>!</w:t></w:r></w:p></w:ftr>`,
+    'word/f.xml': `<w:ftr>${p('Page')}</w:ftr>`,
   })
-  expect(docxToPrint(bytes)).toMatch(
-    /@bottom-center { content: "\\3c Page " counter\(page\) "!".*break-before:page.*Two<sup>i<\/sup><sup>1<\/sup><\/p>.*>1<.*<p>See p. 3<\/p>.*>i</s,
-  )
-  expect(docxToHtml(bytes)).toMatch(/^<p>Two<\/p>\n<footer/)
+  expect(docxToHtml(bytes)).toBe('<p>Dear Ada</p>\n<footer class="doc-edge"><p>Page</p></footer>')
 })
 
 test('comments and footnotes of a Word document are read below its text', async () => {
@@ -371,41 +360,21 @@ test('a date in a workbook is read as one, and a number as it is stored', async 
   expect(xlsxSheets(sheet('<workbookPr date1904="1"/>'))[0]?.rows[0]?.[0]).toBe('2030-09-04')
 })
 
-test('formulas whose results a file leaves out are worked out, and those that only Excel knows stay', () => {
+test('a formula without a stored result reads as the formula, and the zeros that a program writes until Excel reckons are no results', () => {
   const rows = [
-    '<c><v>3</v></c><c><f t="shared" ref="B1:B2" si="0">A1*2</f></c>',
-    '<c><v>4</v></c><c><f t="shared" si="0"/><v></v></c><c><f>SUM(B1:B2)/0</f></c><c><f>NEWEST(A1)</f></c>',
+    '<c><v>3</v></c><c><f t="shared" ref="B1:B2" si="0">A1*2</f></c><c><f>A1-3</f><v>0</v></c>',
+    '<c><v>4</v></c><c><f t="shared" si="0"/><v></v></c><c><f>SUM(A1:A2)</f><v>7</v></c>',
   ]
-  const bytes = archive({
-    'xl/workbook.xml': '<workbook><sheets><sheet name="Pay"/><sheet name="All"/></sheets></workbook>',
-    'xl/worksheets/sheet1.xml': `<worksheet>${rows.map(row => `<row>${row}</row>`).join('')}</worksheet>`,
-    'xl/worksheets/sheet2.xml': '<worksheet><row><c><f>Pay!B2+1</f></c></row></worksheet>',
-  })
-  expect(xlsxSheets(bytes).map(({ rows }) => rows)).toEqual([
-    [
-      ['3', '6'],
-      ['4', '8', '#DIV/0!', '=NEWEST(A1)'],
-    ],
-    [['9']],
-  ])
-})
-
-test('the zeros that a program writes until Excel reckons are no results', () => {
-  const rows = [
-    '<c r="A1"><v>2</v></c><c r="B1"><f>A1*Rate</f><v>0</v></c><c r="C1"><f>A1-2</f><v>0</v></c>',
-    '<c r="A2"><v>4</v></c><c r="B2"><f t="array" ref="B2">SUM(A1:A2*A1:A2)</f><v>0</v></c><c r="C2"><f>SUBTOTAL(109,A1:A3)</f></c>',
-    '<c r="A3"><v>9</v></c>',
-  ]
-  const read = (more: string) =>
+  const read = (more = '') =>
     xlsxSheets(
       archive({
-        'xl/workbook.xml': `<workbook><sheets><sheet name="Pay"/></sheets><definedNames><definedName name="Rate">Pay!$A$2</definedName></definedNames>${more}</workbook>`,
-        'xl/worksheets/sheet1.xml': `<worksheet>${rows.map((row, i) => `<row r="${i + 1}"${i === 2 ? ' hidden="1"' : ''}>${row}</row>`).join('')}</worksheet>`,
+        'xl/workbook.xml': `<workbook><sheets><sheet name="Pay"/></sheets>${more}</workbook>`,
+        'xl/worksheets/sheet1.xml': `<worksheet>${rows.map(row => `<row>${row}</row>`).join('')}</worksheet>`,
       }),
     )[0]?.rows
-  const total = '=SUBTOTAL(109,A1:A3)'
-  expect(read('')).toEqual([['2', '0', '0'], ['4', '0', total], ['9']])
-  expect(read('<calcPr fullCalcOnLoad="1"/>')).toEqual([['2', '8', '0'], ['4', '20', total], ['9']])
+  const last = ['4', '=A2*2', '7']
+  expect(read()).toEqual([['3', '=A1*2', '0'], last])
+  expect(read('<calcPr fullCalcOnLoad="1"/>')).toEqual([['3', '=A1*2', '=A1-3'], last])
 })
 
 test('numbers in a workbook have no more digits than Excel shows', () => {
@@ -853,40 +822,13 @@ test.each<[string, Uint8Array, RegExp]>([
   await expect.poll(() => getStoreState().toasts.at(-1)?.text ?? '').toMatch(message)
 })
 
-test.skipIf(lacks.shell)(
-  "a form's fields are read beside their labels, and filled so that other programs know the values",
-  async () => {
-    const form = read('form.pdf')
-    const fill = async (...edits: [string, string][]) => {
-      const pdf = await loadPdf(form)
-      const asked = edits.map(([find, replace]) => ({ find, replace }))
-      const changes = fillFields(pdf, await formFields(pdf), asked)
-      return { changes, bytes: await pdf.saveDocument() }
-    }
-    const lines = async (bytes: Uint8Array) => (await extractText('a.pdf', bytes)).split('\n').slice(2)
-    expect(await lines(form)).toEqual([
-      'Full name [name=] (100 letters)',
-      'Postcode [postcode=] (8 letters)',
-      'Size [size=☐ S] small [size=☐ M] medium [size=☐ L] large',
-      'Country [country=France (United Kingdom | France)]',
-      '[news=☐] Send me the newsletter',
-      'Number A-17',
-    ])
-    const { bytes, changes } = await fill(
-      ['[name=]', '[name=Ada [A.] Lovelace]\npostcode=LS1 4AP\ncountry=united kingdom\nnews=yes'],
-      ['[size=☐ M]', '[size=☑ M]'],
-    )
-    expect(changes).toContainEqual({ key: 'country', from: 'France', to: 'United Kingdom' })
-    expect((await lines(bytes)).join()).toMatch(/=Ada.*=LS1 4AP.*☐ S.*☑ M.*☐ L.*=United Kingdom \(.*news=☑/)
-    const file = join(mkdtempSync(join(tmpdir(), 'form-')), 'a.pdf')
-    onTestFinished(() => rmSync(dirname(file), { recursive: true }))
-    writeFileSync(file, bytes)
-    const told = JSON.parse(execFileSync('qpdf', ['--json', '--json-key=acroform', file]).toString())
-    const values = told.acroform.fields.map(({ value }: { value: string }) => value)
-    expect(values.join()).toContain('LS1 4AP')
-
-    await expect(fill(['[postcode=]', 'LS1 4AP 5678'])).rejects.toThrow('takes 8 letters')
-    await expect(fill(['country', 'Spain'])).rejects.toThrow('United Kingdom | France')
-    await expect(fill(['number', 'B-1'])).rejects.toThrow('name, postcode, size, country, news')
-  },
-)
+test("a form's fields are read beside their labels", async () => {
+  expect((await extractText('a.pdf', read('form.pdf'))).split('\n').slice(2)).toEqual([
+    'Full name [name=] (100 letters)',
+    'Postcode [postcode=] (8 letters)',
+    'Size [size=☐ S] small [size=☐ M] medium [size=☐ L] large',
+    'Country [country=France (United Kingdom | France)]',
+    '[news=☐] Send me the newsletter',
+    'Number A-17',
+  ])
+})

@@ -1,7 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { TextItem } from 'pdfjs-dist/types/src/display/api'
 import { lookUp } from '../../shared/basics/look-up'
-import type { FilledForm, TextEdit } from '../../shared/slides/jobs'
 
 /** What a form asks for. The boxes of one choice make one field. */
 export interface FormField {
@@ -19,7 +18,6 @@ export interface FormField {
 }
 
 interface FieldPlace {
-  id: string
   page: number
   /** Left, bottom, right, top. */
   rect: number[]
@@ -29,8 +27,6 @@ interface FieldPlace {
 
 /** As the reader tells it of each place. */
 interface FoundPlace {
-  id: string
-  name: string
   type: string
   page: number
   rect?: number[]
@@ -46,12 +42,8 @@ interface FoundPlace {
 const kinds = { text: 'text', checkbox: 'box', radiobutton: 'choice', combobox: 'list', listbox: 'list' } as const
 
 const [ticked, unticked] = ['☑', '☐']
-/** What a field holds of whose boxes none is ticked. */
-const off = 'Off'
-
-/** How a model fills what `withFields` shows. */
-export const formHint =
-  '[A form: [name=value] is a field. To fill it, edit this file: the new text has a line name=value for each field (☑ or ☐ for a box)]'
+/** What `withFields` shows. */
+export const formHint = '[A form: [name=value] is a field]'
 
 /** In no file but a form are there any. */
 export async function formFields(pdf: PDFDocumentProxy): Promise<FormField[]> {
@@ -72,7 +64,7 @@ export async function formFields(pdf: PDFDocumentProxy): Promise<FormField[]> {
       key: counts.get(short(name)) === 1 ? short(name) : name,
       kind: kind ?? 'text',
       value: first.value ?? '',
-      places: places.map(({ id, page, rect = [], exportValues = '' }) => ({ id, page, rect, on: exportValues })),
+      places: places.map(({ page, rect = [], exportValues = '' }) => ({ page, rect, on: exportValues })),
       options: (first.items ?? []).map(({ displayValue, exportValue }) => displayValue ?? exportValue ?? ''),
       most: first.charLimit ?? 0,
       isLocked: !first.editable,
@@ -128,71 +120,4 @@ function wordsFor(items: TextItem[], { rect }: FieldPlace, kind: FormField['kind
     if (far < nearest.far) nearest = { index, isAfter: isBeside && isAfter, far }
   }
   return nearest
-}
-
-/** Puts what the edits say into the fields. The answer tells what has changed, for the user to see. */
-export function fillFields(pdf: PDFDocumentProxy, fields: FormField[], edits: TextEdit[]): FilledForm['changes'] {
-  const open = fields.filter(({ isLocked }) => !isLocked)
-  return edits
-    .flatMap(edit => valuesIn(edit, open))
-    .flatMap(([field, given]) => {
-      const value = valueFor(field, given.replaceAll('↵', '\n').trim())
-      for (const { id, on } of field.places) {
-        const isBox = field.kind === 'box' || field.kind === 'choice'
-        pdf.annotationStorage.setValue(id, { value: isBox ? value === on : value })
-      }
-      const told = (value: string) => {
-        if (field.kind === 'box') return value === field.places[0]?.on ? ticked : unticked
-        return field.kind === 'choice' && value === off ? '' : value
-      }
-      return { key: field.key, from: told(field.value), to: told(value) }
-    })
-}
-
-/** "[name=Ada]" or lines "name=Ada"; else the edit finds a field, whose value is its new text, or words in values. */
-function valuesIn({ find, replace }: TextEdit, fields: FormField[]): [FormField, string][] {
-  const text = `\n${replace}`
-  const starts = fields
-    .flatMap(field =>
-      [`\n${field.key}=`, `[${field.key}=`].flatMap(start => {
-        const at = text.indexOf(start)
-        return at < 0 ? [] : { field, at, end: at + start.length, isClosed: start.startsWith('[') }
-      }),
-    )
-    .sort((a, b) => a.at - b.at)
-  if (starts.length > 0) {
-    return starts.map(({ field, end, isClosed }, i) => {
-      const value = text.slice(end, starts[i + 1]?.at)
-      return [field, isClosed ? value.replace(/\].*$/s, '') : value]
-    })
-  }
-  const asked = find.trim().replace(/=[^=]*$/, '')
-  const field = fields.find(({ key }) => asked === key || asked.endsWith(`[${key}`))
-  if (field) return [[field, replace]]
-  const holding = fields.filter(({ kind, value }) => kind === 'text' && find.trim() && value.includes(find))
-  if (holding.length > 0) return holding.map(field => [field, field.value.replaceAll(find, () => replace)])
-  throw new Error(`no field is named so. A line is name=value, with one of these names: ${namesOf(fields)}`)
-}
-
-const namesOf = (fields: FormField[]) => fields.map(({ key }) => key).join(', ')
-
-const yes = /^(?:☑|☒|✓|✔|√|x|yes|on|true|1|是)$/i
-const no = /^(?:☐|no|off|false|0|否|)$/i
-
-function valueFor({ key, kind, places, options, most, ...field }: FormField, given: string): string {
-  if (kind === 'text') {
-    if (most > 0 && given.length > most) throw new Error(`${key} takes ${most} letters, not ${given.length}`)
-    return given
-  }
-  const same = (one: string) => one.toLowerCase() === given.replace(/^[☑☐]\s*/, '').toLowerCase()
-  if (kind === 'list') {
-    const option = options.find(same)
-    if (option === undefined) throw new Error(`${key} takes one of these: ${options.join(' | ')}`)
-    return option
-  }
-  const on = places.map(({ on }) => on)
-  const wanted = on.find(same) ?? (kind === 'box' && yes.test(given) ? on[0] : undefined)
-  if (wanted !== undefined) return given.startsWith(unticked) ? (field.value === wanted ? off : field.value) : wanted
-  if (no.test(given)) return off
-  throw new Error(`${key} takes ${kind === 'box' ? `${ticked} or ${unticked}` : `one of these: ${on.join(' | ')}`}`)
 }

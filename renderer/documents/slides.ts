@@ -1,5 +1,5 @@
 import { notesShape, type SlideLines } from '../../shared/office/slides-text'
-import { textLines, textOf } from '../../shared/office/text-lines'
+import { textLines } from '../../shared/office/text-lines'
 import { allInside, attributeOf, parseXml } from '../../shared/office/xml'
 import { mainEntry, numbered, relationshipsOf } from './relationships'
 import { TextBudget } from './text-budget'
@@ -20,7 +20,7 @@ export function pptxSlides(bytes: Uint8Array, budget = new TextBudget()): SlideL
 function linesIn(xml: string | undefined, budget: TextBudget): string[] {
   if (budget.isSpent || !xml) return []
   return textLines(xml, 'a', budget)
-    .map(({ pieces }) => textOf(pieces))
+    .map(({ text }) => text)
     .filter(line => line.trim())
 }
 

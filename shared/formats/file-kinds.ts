@@ -9,25 +9,25 @@ interface KindFacts {
    * no page shows before it is converted. "bytes": nothing that anybody reads.
    */
   holds: 'words' | 'text' | 'files' | 'image' | 'photo' | 'video' | 'audio' | 'bytes'
-  /** What of today's Office it can become. */
-  office?: 'docx' | 'xlsx' | 'pptx'
+  /** Which of today's Office files it is like. */
+  office?: 'docx' | 'xlsx'
   /** Programs also open a plain text under such a name, though it usually holds more. */
   typed?: true
 }
 
-/** All that the program has to know of kinds of files, apart from reading, changing and showing them. */
+/** All that the program has to know of kinds of files, apart from reading and showing them. */
 const kinds = {
   pdf: { endings: 'pdf', holds: 'words' },
   docx: { endings: 'docx docm dotx dotm', holds: 'words', office: 'docx' },
   xlsx: { endings: 'xlsx xlsm xltx xltm', holds: 'words', office: 'xlsx' },
-  pptx: { endings: 'pptx pptm potx potm ppsx ppsm', holds: 'words', office: 'pptx' },
+  pptx: { endings: 'pptx pptm potx potm ppsx ppsm', holds: 'words' },
   // Of the old Office, and of WPS under names of its own
   doc: { endings: 'doc dot wps', holds: 'words', office: 'docx', typed: true },
   xls: { endings: 'xls xlt et', holds: 'words', office: 'xlsx' },
-  ppt: { endings: 'ppt pot pps dps', holds: 'words', office: 'pptx' },
+  ppt: { endings: 'ppt pot pps dps', holds: 'words' },
   odt: { endings: 'odt', holds: 'words', office: 'docx' },
   ods: { endings: 'ods', holds: 'words', office: 'xlsx' },
-  odp: { endings: 'odp', holds: 'words', office: 'pptx' },
+  odp: { endings: 'odp', holds: 'words' },
   rtf: { endings: 'rtf', holds: 'words', office: 'docx', typed: true },
   ofd: { endings: 'ofd', holds: 'words' },
   epub: { endings: 'epub', holds: 'words' },

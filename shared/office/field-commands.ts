@@ -10,11 +10,6 @@ export class FieldCommands {
     return this.open.includes(true)
   }
 
-  /** Whether Word writes what stands here. */
-  get areOpen(): boolean {
-    return this.open.length > 0
-  }
-
   /** `kind`: what a `w:fldChar` calls itself. */
   pass(kind: string | undefined): void {
     if (kind === 'begin') this.open.push(true)

@@ -9,7 +9,7 @@ const unwrittenSimple = new RegExp(
   'gi',
 )
 
-/** Many programs leave it to Word to write the number of a page. Whoever reads or changes the text needs to see one. */
+/** Many programs leave it to Word to write the number of a page. Whoever reads the text needs to see one. */
 export const withPageNumbers = (xml: string): string =>
   xml
     .replace(unwritten, (_, before: string, result = '<w:fldChar w:fldCharType="separate"/>') => {

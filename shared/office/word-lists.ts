@@ -81,22 +81,14 @@ export function readLists(xml = '', styles: WordStyles): WordLists {
   }
 }
 
-/** The numbers that Word writes before the lines of a text, by their place. Where it writes none it is "". */
-export function lineNumbers(lines: readonly TextLine[], styles = '', numbering = ''): string[] {
+/** The lines of a text with the numbers that Word writes before them. In brackets, one is told from those that were typed. */
+export function numberedLines(lines: readonly TextLine[], styles = '', numbering = ''): string[] {
   const lists = readLists(numbering, readStyles(styles))
-  return lines.map(({ begins }) => {
+  return lines.map(({ text, begins }) => {
     const mark = begins && lists.next(begins)
-    return mark && !mark.isBullet ? mark.text.trim() : ''
+    const number = mark && !mark.isBullet ? mark.text.trim() : ''
+    return number && text ? `[${number}] ${text}` : text
   })
-}
-
-/** A line as models read it. In brackets, a number is told from one that was typed. */
-export const withNumber = (number: string | undefined, text: string) => (number && text ? `[${number}] ${text}` : text)
-
-/** A line that begins with this number, as it is read or printed, without it. */
-export function withoutNumber(line: string, number: string | undefined): string | undefined {
-  const start = number && [`[${number}]`, `${number} `, `${number}\t`].find(start => line.startsWith(start))
-  return start ? line.slice(start.length).trimStart() : undefined
 }
 
 function levelsIn(kind: XmlElement): Map<number, ListLevel> {

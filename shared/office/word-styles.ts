@@ -36,8 +36,6 @@ export interface WordStyles {
   resolve(id: string | undefined): WordStyle
   /** A style as it is written: those of tables say more than the others. */
   elementOf(id: string | undefined): XmlElement | undefined
-  /** Its id, by a name in small letters such as "heading 1". */
-  named(name: string): string | undefined
 }
 
 export function readStyles(xml = ''): WordStyles {
@@ -64,7 +62,6 @@ export function readStyles(xml = ''): WordStyles {
     defaultFaces: wordFaces(allInside(defaults, 'w:rFonts')[0]),
     elementOf: id => elements.get(id ?? ''),
     plain: normal ?? { name: '' },
-    named: wanted => [...styles].find(([, { name }]) => name.toLowerCase() === wanted)?.[0],
     resolve,
   }
 }

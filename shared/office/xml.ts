@@ -13,16 +13,10 @@ export interface XmlElement {
   children: (XmlElement | string)[]
 }
 
-/** Where a tag stands in the XML. */
-export interface TagPlace {
-  start: number
-  end: number
-}
-
-export interface XmlVisitor {
-  open?(name: string, attributes: string, place: TagPlace): void
+interface XmlVisitor {
+  open?(name: string, attributes: string): void
   text?(text: string): void
-  close?(name: string, place: TagPlace): void
+  close?(name: string): void
   /** Asked after each tag: the rest is not needed. */
   isDone?(): boolean
 }
@@ -46,9 +40,8 @@ export function walkXml(xml: string, { open, text, close, isDone }: XmlVisitor):
     }
     const end = tagEnd(xml, tag)
     at = end + 1
-    const place = { start: tag, end: at }
     if (next === 0x2f /* / */) {
-      close?.(prefixes.name(xml.slice(tag + 2, end).trimEnd()), place)
+      close?.(prefixes.name(xml.slice(tag + 2, end).trimEnd()))
       prefixes = outer.pop() ?? prefixes
       continue
     }
@@ -58,8 +51,8 @@ export function walkXml(xml: string, { open, text, close, isDone }: XmlVisitor):
     const attributes = xml.slice(tag + 1 + written.length, empty ? end - 1 : end)
     const inner = prefixes.inside(attributes)
     const name = inner.name(written)
-    open?.(name, inner.attributes(attributes), place)
-    if (empty) close?.(name, place)
+    open?.(name, inner.attributes(attributes))
+    if (empty) close?.(name)
     else {
       outer.push(prefixes)
       prefixes = inner

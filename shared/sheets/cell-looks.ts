@@ -23,8 +23,8 @@ export interface CellLook {
   format?: string
 }
 
-/** The looks that cells name by their place in the list, and those that the rules of conditions name. */
-export function looksIn(styles: string, theme = ''): { cells: CellLook[]; rules: CellLook[] } {
+/** The looks that cells name by their place in the list. */
+export function looksIn(styles: string, theme = ''): CellLook[] {
   const root = childOf(parseXml(styles), 'styleSheet')
   const colors = themeColors(theme)
   const own = allInside(childOf(root, 'colors', 'indexedColors'), 'rgbColor').map(({ attributes }) =>
@@ -51,16 +51,16 @@ export function looksIn(styles: string, theme = ''): { cells: CellLook[]; rules:
       ...(color && { color }),
     }
   }
-  const fillLook = (fill: XmlElement | undefined, isRule: boolean): CellLook => {
+  const fillLook = (fill: XmlElement | undefined): CellLook => {
     const pattern = childOf(fill, 'patternFill')
-    const type = attributeOf(pattern?.attributes ?? '', 'patternType') ?? (isRule ? 'solid' : 'none')
-    const color = type === 'solid' ? colorOf(childOf(pattern, isRule ? 'bgColor' : 'fgColor')) : undefined
+    const isSolid = attributeOf(pattern?.attributes ?? '', 'patternType') === 'solid'
+    const color = isSolid ? colorOf(childOf(pattern, 'fgColor')) : undefined
     return color ? { fill: color } : {}
   }
   const [fonts, fills] = ['fonts', 'fills'].map(name => elementsOf(childOf(root, name)))
   const sizeOf = (font: XmlElement | undefined) =>
     Number(attributeOf(childOf(font, 'sz')?.attributes ?? '', 'val')) || 11
-  const cells = elementsOf(childOf(root, 'cellXfs')).map((xf): CellLook => {
+  return elementsOf(childOf(root, 'cellXfs')).map((xf): CellLook => {
     const at = (name: string) => attributeOf(xf.attributes, name) ?? '0'
     const alignment = childOf(xf, 'alignment')?.attributes ?? ''
     const align = attributeOf(alignment, 'horizontal')
@@ -69,7 +69,7 @@ export function looksIn(styles: string, theme = ''): { cells: CellLook[]; rules:
     const format = formats.get(at('numFmtId')) ?? usualFormats[at('numFmtId')]
     return {
       ...fontLook(fonts?.[Number(at('fontId'))]),
-      ...fillLook(fills?.[Number(at('fillId'))], false),
+      ...fillLook(fills?.[Number(at('fillId'))]),
       ...(align && /^(?:left|center|right)$/.test(align) && { align }),
       ...(vertical && { vertical }),
       ...(scale !== 1 && { scale }),
@@ -77,11 +77,6 @@ export function looksIn(styles: string, theme = ''): { cells: CellLook[]; rules:
       ...(format && { format }),
     }
   })
-  const rules = elementsOf(childOf(root, 'dxfs')).map(dxf => ({
-    ...fontLook(childOf(dxf, 'font')),
-    ...fillLook(childOf(dxf, 'fill'), true),
-  }))
-  return { cells, rules }
 }
 
 const verticals = { top: 'top', center: 'middle' } as const

@@ -64,11 +64,11 @@ function digitsText(value: number, places: string): string {
 }
 
 /** Rounds as people do: 1.005 is 1.01. */
-export function fixedText(value: number, decimals: number): string {
+function fixedText(value: number, decimals: number): string {
   return roundTo(value, decimals).toFixed(Math.min(decimals, 30))
 }
 
-export function roundTo(value: number, decimals: number): number {
+function roundTo(value: number, decimals: number): number {
   const [digits = '0', power = '0'] = Math.abs(value).toPrecision(15).split('e')
   const rounded = Number(`${Math.round(Number(`${digits}e${Number(power) + decimals}`))}e${-decimals}`)
   return Math.sign(value) * (Number.isFinite(rounded) ? rounded : Math.abs(value)) || 0

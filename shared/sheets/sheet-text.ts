@@ -7,13 +7,11 @@ export function linesBetween(above: number, below: number): string[] {
   return count > mostEmpty ? [`(rows ${above + 1} to ${below - 1} are empty)`] : Array.from({ length: count }, () => '')
 }
 
-/** Stands for a new line in a cell, as each row has one line. */
-const newLine = '↵'
+/** Each row has one line, and a tab would begin the next cell. */
+export const onOneRow = (cell: string) => cell.replace(/\r\n?|\n/g, '↵').replaceAll('\t', ' ')
 
-/** A tab would begin the next cell. */
-export const onOneRow = (cell: string) => cell.replace(/\r\n?|\n/g, newLine).replaceAll('\t', ' ')
-
-export const withNewLines = (cell: string) => cell.replaceAll(newLine, '\n')
+/** As Excel stores a truth, and as its files show it to everybody. */
+export const truthText = (isTrue: boolean) => (isTrue ? 'TRUE' : 'FALSE')
 
 /** Excel writes signs that XML has no place for as "_x000D_", and the first sign of a text that looks so. */
 export const decodedText = (text: string) =>
@@ -23,30 +21,3 @@ export const decodedText = (text: string) =>
         return number < 32 && !/[\t\n\r]/.test(String.fromCharCode(number)) ? '' : String.fromCharCode(number)
       })
     : text
-
-export const encodedText = (text: string) => text.replace(/_(?=x[\dA-F]{4}_)/gi, '_x005F_')
-
-const date = String.raw`(?:\d{4}[-/.年][01]?\d[-/.月][0-3]?\d日?|[0-3]?\d[-/.][0-3]?\d[-/.]\d{4})(?:[ T]\d{1,2}:\d\d(?::\d\d)?)?`
-const dateAlone = new RegExp(`^${date}$`)
-
-/** In the way of whatever country. */
-export const looksLikeDate = (text: string) => dateAlone.test(text)
-
-const plainNumber = /^-?\d+(?:\.\d+)?$/
-
-/** A number or date that is kept as text reads as one types it into Excel: '31. */
-export const withTextMark = (text: string) => (plainNumber.test(text) || looksLikeDate(text) ? `'${text}` : text)
-
-const textNumber = new RegExp(String.raw`(?<=^|\t)'(?:-?\d[\d.]*|${date})(?=\t|$)`, 'm')
-
-export const isTextNumber = (cell: string) => textNumber.exec(cell)?.[0] === cell
-
-export const withoutTextMark = (cell: string) => (isTextNumber(cell) ? cell.slice(1) : cell)
-
-/** What a model should know of such numbers in a sheet's text, if there are any. */
-export function noteOnTextNumbers(text: string): string {
-  const [found] = textNumber.exec(text) ?? []
-  return found
-    ? `${found} is a ${looksLikeDate(found.slice(1)) ? 'date' : 'number'} kept as text, which formulas skip`
-    : ''
-}

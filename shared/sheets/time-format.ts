@@ -1,5 +1,3 @@
-import { dateOf } from './dates'
-
 const months = 'January February March April May June July August September October November December'.split(' ')
 const days = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ')
 const chineseDays = [...'日一二三四五六']
@@ -63,4 +61,11 @@ export function timeText(value: number, format: string): string | null {
     }
     return (parts[kind] ?? parts[kind.charAt(0)])?.(date, length) ?? found
   })
+}
+
+/** Sheets count days since 1900, and take 1900 for a leap year: day 60 is 29 February. */
+function dateOf(day: number): Date {
+  const whole = Math.floor(day)
+  const start = Date.UTC(1899, 11, whole < 60 ? 31 : 30)
+  return new Date(start + whole * 86_400_000 + Math.round((day - whole) * 86_400) * 1000)
 }

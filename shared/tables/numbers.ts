@@ -1,11 +1,8 @@
-/**
- * How a column writes its numbers: 1,200.50 or 1.200,50. "either": each cell may do it in its own way. "perhaps": nothing
- * tells whether its 1.200 is a thousand.
- */
-export type NumberStyle = 'points' | 'commas' | 'either' | 'perhaps points' | 'perhaps commas'
+/** How a column writes its numbers: 1,200.50 or 1.200,50. "either": each cell may do it in its own way. */
+type NumberStyle = 'points' | 'commas' | 'either'
 
-/** For expressions: what stands beside an amount. Without the codes that are words or names, too, such as ALL and PHP. */
-export const currency = String.raw`(?:(?:US|HK|NT|R)?\$|[£€¥₹₩₽元]|kr|zł|${[
+/** What stands beside an amount. Without the codes that are words or names, too, such as ALL and PHP. */
+const currency = String.raw`(?:(?:US|HK|NT|R)?\$|[£€¥₹₩₽元]|kr|zł|${[
   ...['AED', 'AUD', 'BRL', 'CAD', 'CHF', 'CNY', 'CZK', 'DKK', 'EUR', 'GBP', 'HKD', 'HUF', 'ILS', 'INR', 'JPY', 'KRW'],
   ...['MXN', 'NOK', 'NZD', 'PLN', 'RMB', 'RON', 'RUB', 'SEK', 'SGD', 'THB', 'TWD', 'UAH', 'USD', 'ZAR'],
 ].join('|')})`
@@ -16,17 +13,17 @@ const chineseUnits: Record<string, number> = { 万: 1e4, 亿: 1e8 }
 export function plainNumber(cell: string, style: NumberStyle): string | null {
   // A table may have a million cells: most are words, or plain already.
   if (!/[\d０-９]/.test(cell) || /[a-z]{4}|^0\d|^\d{16}/i.test(cell)) return null
-  if (/^-?\d+$/.test(cell) || (!style.endsWith('commas') && /^-?\d+\.\d+$/.test(cell))) return cell
+  if (/^-?\d+$/.test(cell) || (style !== 'commas' && /^-?\d+\.\d+$/.test(cell))) return cell
   const text = cell.trim().normalize('NFKC') // Chinese input methods also type wide digits
   const [, amount = '', unit = ''] = /^(.*\d)\s*([万亿])元?$/.exec(text) ?? []
   const counted = amount && plainNumber(amount, style)
   if (counted) return String(Number((Number(counted) * (chineseUnits[unit] ?? 1)).toPrecision(15)))
   const bare = withoutSigns(text)
-  const [isCommas, isPoints] = [style.endsWith('commas'), style.endsWith('points')]
+  const isCommas = style === 'commas'
   if (!isCommas && /^[-+]?(?:\d+|\d{1,3}(?:,\d{3})+|(?=\.))(?:\.\d+)?$/.test(bare)) return bare.replaceAll(',', '')
   if (!isCommas && /^[-+]?\d(?:\.\d+)?e[-+]\d+$/i.test(bare)) return String(Number(bare))
   const decimals = isCommas ? /^[-+]?(?:\d+|\d{1,3}(?:\.\d{3})+|(?=,))(?:,\d+)?$/ : germanAmount
-  if (!isPoints && decimals.test(bare)) return bare.replaceAll('.', '').replace(',', '.')
+  if (style !== 'points' && decimals.test(bare)) return bare.replaceAll('.', '').replace(',', '.')
   return null
 }
 
@@ -42,7 +39,7 @@ const withoutSigns = (text: string) =>
     .replace(/^(\d[\d.,]*[.,]\d\d)-$/, '-$1')
 
 /** "1 200,50" → "1200,50", "1'200.50 €" → "1200.50 €". Without decimals, it may be the number of an article. */
-export const withoutGaps = (text: string) => text.replace(gaps, (_, before, whole) => before + whole.replace(/\D/g, ''))
+const withoutGaps = (text: string) => text.replace(gaps, (_, before, whole) => before + whole.replace(/\D/g, ''))
 
 const gaps = new RegExp(`^([-+−]?\\s?${currency}?\\s?)(\\d{1,3}(?:[\\s'’]\\d{3})+)(?=[.,]\\d\\d?-?\\s?${currency}?$)`)
 
@@ -75,7 +72,7 @@ export function numberStyles(rows: readonly (readonly string[])[], separator: st
     const isAlike = signs.has('1.200') !== signs.has('1,200')
     if (isAlike && signs.has('short') && !signs.has('long')) return signs.has('1.200') ? 'commas' : 'points'
     // Semicolons stand between the cells where commas stand before the decimals.
-    return separator === ';' && !hasPoints ? 'perhaps commas' : 'perhaps points'
+    return separator === ';' && !hasPoints ? 'commas' : 'points'
   })
 }
 

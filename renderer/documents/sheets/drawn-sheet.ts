@@ -1,41 +1,27 @@
 import { attributeOf } from '../../../shared/office/xml'
 import type { CellLook } from '../../../shared/sheets/cell-looks'
-import { ruledLook } from '../../../shared/sheets/conditions'
-import { areaOf } from '../../../shared/sheets/formula'
+import { columnOf } from '../../../shared/sheets/formula'
 import { formatNumber } from '../../../shared/sheets/number-format'
-import { Reckoner, type SheetCells } from '../../../shared/sheets/reckon'
 import type { Sheet } from './xlsx'
 
-interface Looks {
-  cells: CellLook[]
-  rules: CellLook[]
-}
-
-/** Its texts as the cells show them, each with its look, also that of conditions. */
+/** Its texts as the cells show them, each with its look. */
 export function drawnSheet(
   { cells = new Map(), ...sheet }: Sheet,
-  looks: Looks,
+  looks: CellLook[],
   xml: string,
   since1904: boolean,
 ): Sheet {
   const width = sheet.rows.reduce((most, row) => Math.max(most, row.length), 0)
-  const view: SheetCells = {
-    name: sheet.name,
-    columns: width,
-    rows: sheet.numbers.at(-1) ?? 0,
-    at: (column, row) => cells.get(row + 1)?.[column]?.value ?? null,
-  }
-  const rest = xml.includes('<conditionalFormatting') ? xml.replace(/<sheetData>[\s\S]*<\/sheetData>/, '') : ''
-  const ruled = rest ? ruledLook(rest, looks.rules, view, new Reckoner([view])) : undefined
   const widths: number[] = []
   for (const [, attributes = ''] of xml.matchAll(/<col(\s[^<>]*?)\/?>/g)) {
     const [min = 0, max = 0, letters = 0] = ['min', 'max', 'width'].map(name => Number(attributeOf(attributes, name)))
     for (let column = min; letters > 0 && column <= Math.min(max, width); column++) widths[column - 1] = letters
   }
+  /** By the cell where each begins. */
   const spans = new Map<string, number>()
-  for (const [, cells = ''] of xml.matchAll(/<mergeCell\s[^<>]*?ref="([^"]*)"/g)) {
-    const { left, right, top } = areaOf(cells)
-    if (right > left) spans.set(`${left} ${top}`, right - left + 1)
+  for (const [, left = '', top, right = ''] of xml.matchAll(/<mergeCell\s[^<>]*?ref="([A-Z]+)(\d+):([A-Z]+)/g)) {
+    const span = columnOf(right) - columnOf(left) + 1
+    if (span > 1) spans.set(`${columnOf(left)} ${top}`, span)
   }
   /** One record for all cells that look alike. */
   const known = new Map<string, CellLook>()
@@ -43,15 +29,14 @@ export function drawnSheet(
     const number = sheet.numbers[i] ?? 0
     return Array.from({ length: width }, (_, column) => {
       const cell = cells.get(number)?.[column]
-      const own = looks.cells[cell?.style ?? 0]
-      const isNumber = typeof cell?.value === 'number'
-      const text = isNumber && !since1904 ? formatNumber(cell.value as number, own?.format ?? '') : null
+      const own = looks[cell?.style ?? 0]
+      const value = cell?.number
+      const text = value === undefined || since1904 ? null : formatNumber(value, own?.format ?? '')
       if (text !== null) texts[column] = text
-      const span = spans.get(`${column} ${number - 1}`)
+      const span = spans.get(`${column} ${number}`)
       const look = {
-        ...(isNumber && { align: 'right' }),
+        ...(value !== undefined && { align: 'right' }),
         ...own,
-        ...ruled?.(column, number - 1),
         ...(span && { span }),
       }
       delete look.format

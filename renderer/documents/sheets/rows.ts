@@ -1,8 +1,7 @@
 import { attributeOf, walkXml } from '../../../shared/office/xml'
+import { columnOf, copiedFormula, mostColumns } from '../../../shared/sheets/formula'
 import { numberText } from '../../../shared/sheets/number-text'
-import { copiedFormula } from '../../../shared/sheets/references'
-import { decodedText, withTextMark } from '../../../shared/sheets/sheet-text'
-import { truthText } from '../../../shared/sheets/values'
+import { decodedText, truthText } from '../../../shared/sheets/sheet-text'
 import type { TextBudget } from '../text-budget'
 import type { CellFormat } from './cell-formats'
 import { Table } from './table'
@@ -14,18 +13,12 @@ export interface SheetRows {
   numbers: number[]
   /** What its cells hold, by the number of the row and the column. Only for who draws them. */
   cells?: Map<number, StoredCell[]>
-  /** Formulas stand there without what they come to: many programs leave that to Excel. */
-  lacksResults?: boolean
-  hidesRows?: boolean
 }
 
 export interface StoredCell {
-  value: number | string | boolean
   style: number
-  /** Where the file doesn't say what it comes to. */
-  formula?: string
-  /** That goes through whole ranges. */
-  isArray?: boolean
+  /** None in a text. */
+  number?: number
 }
 
 /** What the sheets of a workbook share. */
@@ -34,7 +27,7 @@ interface Shared {
   strings: string[]
   formats: CellFormat[]
   since1904: boolean
-  /** Whether what is struck out says so, and what is a number only to the eye. */
+  /** Whether what is struck out says so. */
   marks: boolean
   isDrawn: boolean
   /** Excel is to work out all formulas when it opens the file. Some programs write 0 until then. */
@@ -65,7 +58,6 @@ interface OpenCell {
   formula: string | undefined
   /** Where a column reckons alike, only its first cell says how. */
   group: string
-  isArray: boolean
 }
 
 const openCell = (column = 0, type = '', style = 0): OpenCell => ({
@@ -76,7 +68,6 @@ const openCell = (column = 0, type = '', style = 0): OpenCell => ({
   value: undefined,
   formula: undefined,
   group: '',
-  isArray: false,
 })
 
 class RowReader {
@@ -87,8 +78,6 @@ class RowReader {
   private row: StoredCell[] = []
   private cell = openCell()
   private isInValue = false
-  private lacksResults = false
-  private hidesRows = false
 
   constructor(
     private readonly shared: Shared,
@@ -101,7 +90,6 @@ class RowReader {
     const { table, cell } = this
     if (name === 'row') {
       table.openRow(Number(attributeOf(attributes, 'r')))
-      if (/\shidden="(?:1|true)"/.test(attributes)) this.hidesRows = true
       this.row = []
       if (this.shared.isDrawn) this.cells.set(this.rowNumber, this.row)
     } else if (name === 'c') {
@@ -111,7 +99,6 @@ class RowReader {
     } else if (name === 'f') {
       cell.formula = ''
       cell.group = attributeOf(attributes, 'si') ?? ''
-      cell.isArray = attributeOf(attributes, 't') === 'array'
     } else if (name === 'v') {
       this.isInValue = true
       if (cell.type === 'str') cell.value ??= '' // a formula's empty text
@@ -132,9 +119,9 @@ class RowReader {
   }
 
   end(): SheetRows {
-    const { table, cells, lacksResults, hidesRows } = this
+    const { table, cells } = this
     table.closeRow()
-    return { rows: table.rows, numbers: table.numbers, lacksResults, hidesRows, ...(this.shared.isDrawn && { cells }) }
+    return { rows: table.rows, numbers: table.numbers, ...(this.shared.isDrawn && { cells }) }
   }
 
   private get rowNumber(): number {
@@ -142,25 +129,21 @@ class RowReader {
   }
 
   private addCell(cell: OpenCell): void {
-    const { column, type, style, value, isArray } = cell
+    const { column, type, style, value } = cell
     const { strings, formats, since1904, marks, isDrawn, isUnreckoned } = this.shared
     const isNumber = type === 'n'
     const formula = this.formulaOf(cell)
     const isMissing = !value || (isUnreckoned && isNumber && Number(value) === 0)
     if (formula && isMissing && type !== 'str') {
-      this.lacksResults = true
-      if (isDrawn) this.row[column] = { style, value: '', formula, isArray }
+      if (isDrawn) this.row[column] = { style }
       this.table.addCell(column, `=${formula}`)
       return
     }
     const written = type === 'b' && value ? truthText(value === '1') : (value ?? cell.text)
     const stored = type === 's' ? (strings[Number(value)] ?? '') : isNumber ? written : decodedText(written)
-    if (isDrawn) {
-      const own = isNumber && stored ? Number(stored) : type === 'b' ? value === '1' : stored
-      this.row[column] = { style, value: own }
-    }
+    if (isDrawn) this.row[column] = { style, ...(isNumber && stored && { number: Number(stored) }) }
     const format = formats[style]
-    const text = isNumber ? numberText(stored, format, since1904) : marks ? withTextMark(stored) : stored
+    const text = isNumber ? numberText(stored, format, since1904) : stored
     this.table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
   }
 
@@ -172,10 +155,8 @@ class RowReader {
   }
 }
 
-/** "C7" → 2. No sheet is wider than 16,384 columns; a larger one is a mistake, or made to fill the memory. */
+/** "C7" → 2. No sheet is wider; a larger one is a mistake, or made to fill the memory. */
 function columnIndex(reference: string): number {
-  let column = 0
-  for (const letter of /^[A-Z]*/i.exec(reference)?.[0].toUpperCase() ?? '')
-    column = column * 26 + letter.charCodeAt(0) - 64
-  return column > 16_384 ? 0 : Math.max(0, column - 1)
+  const column = columnOf(/^[A-Z]*/i.exec(reference)?.[0] ?? '')
+  return column < mostColumns ? Math.max(0, column) : 0
 }

@@ -1,6 +1,5 @@
-import { allInside, attributeOf, parseXml, textInside, walkXml } from '../../../shared/office/xml'
+import { allInside, attributeOf, parseXml, walkXml } from '../../../shared/office/xml'
 import { type CellLook, looksIn } from '../../../shared/sheets/cell-looks'
-import { namesIn } from '../../../shared/sheets/reckon'
 import { decodedText, linesBetween, onOneRow } from '../../../shared/sheets/sheet-text'
 import { translate } from '../../../shared/texts/translate'
 import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from '../relationships'
@@ -8,7 +7,6 @@ import { TextBudget } from '../text-budget'
 import { openZip, type Zip } from '../zip'
 import { cellFormats } from './cell-formats'
 import { drawnSheet } from './drawn-sheet'
-import { addResults } from './missing-results'
 import { type SheetRows, sheetRows } from './rows'
 
 export interface Sheet extends SheetRows {
@@ -25,7 +23,7 @@ export interface Sheet extends SheetRows {
   hasCharts?: boolean
 }
 
-/** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. `marks`: "~~12~~" is struck out, and "'12" a text. `isDrawn`: as the cells look. */
+/** The sheets of a workbook, as far as the budget goes; of each, at most so many rows are read. `marks`: "~~12~~" is struck out. `isDrawn`: as the cells look. */
 export function xlsxSheets(
   bytes: Uint8Array,
   budget = new TextBudget(),
@@ -42,34 +40,19 @@ export function xlsxSheets(
   const formats = cellFormats(zip.text(styles) ?? '')
   const looks = isDrawn
     ? looksIn(zip.text(styles) ?? '', zip.text(entryOfKind(related, 'theme', 'xl/theme/theme1.xml')) ?? '')
-    : noLooks
+    : []
   const workbook = parseXml(zip.text(main) ?? '')
   const says = (element: string, attribute: string) =>
     allInside(workbook, element).some(({ attributes }) => /^(?:1|true)$/.test(attributeOf(attributes, attribute) ?? ''))
   const since1904 = says('workbookPr', 'date1904')
-  const isUnreckoned = !since1904 && says('calcPr', 'fullCalcOnLoad') && !says('calcPr', 'calcCompleted')
-  let isOpen = false
-  const read = (budget: TextBudget, isDrawn: boolean) =>
-    [...names].flatMap(([entry, name], i) => {
-      if (budget.isSpent) return []
-      const { start, total } = firstRows(zip.text(entry) ?? '', most)
-      const rows = sheetRows(start, { strings, formats, since1904, marks, isDrawn, isUnreckoned }, budget)
-      isOpen ||= rows.lacksResults === true
-      return { name: name ?? `Sheet${i + 1}`, ...rows, total, entry }
-    })
-  let sheets = read(budget, isDrawn)
-  if (isOpen && !since1904 && !budget.isSpent) {
-    if (!isDrawn) sheets = read(new TextBudget(), true) // what the cells hold is kept only where it is needed
-    const meanings = allInside(workbook, 'definedName').map(
-      name => [attributeOf(name.attributes, 'name') ?? '', textInside(name)] as const,
-    )
-    addResults(sheets, formats, namesIn(meanings))
-  }
-  return sheets.map(({ entry, ...sheet }) => {
-    if (isDrawn)
-      return { ...drawnSheet(sheet, looks, zip.text(entry) ?? '', since1904), hasCharts: hasCharts(zip, entry) }
-    const { cells, lacksResults, hidesRows, ...plain } = sheet
-    return plain
+  const isUnreckoned = says('calcPr', 'fullCalcOnLoad') && !says('calcPr', 'calcCompleted')
+  return [...names].flatMap(([entry, name], i) => {
+    if (budget.isSpent) return []
+    const xml = zip.text(entry) ?? ''
+    const { start, total } = firstRows(xml, most)
+    const rows = sheetRows(start, { strings, formats, since1904, marks, isDrawn, isUnreckoned }, budget)
+    const sheet = { name: name ?? `Sheet${i + 1}`, ...rows, total }
+    return isDrawn ? { ...drawnSheet(sheet, looks, xml, since1904), hasCharts: hasCharts(zip, entry) } : sheet
   })
 }
 
@@ -77,8 +60,6 @@ function hasCharts(zip: Zip, sheet: string): boolean {
   const drawings = relationshipsOf(zip, sheet).filter(({ kind }) => kind === 'drawing')
   return drawings.some(({ entry }) => relationshipsOf(zip, entry).some(({ kind }) => /^chart(?:Ex)?$/.test(kind)))
 }
-
-const noLooks = { cells: [], rules: [] }
 
 export function xlsxText(bytes: Uint8Array, budget?: TextBudget): string {
   return sheetsText(xlsxSheets(bytes, budget, undefined, { marks: true }))

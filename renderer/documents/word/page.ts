@@ -8,7 +8,6 @@ import { translate } from '../../../shared/texts/translate'
 import { TextBudget } from '../text-budget'
 import { cellLook, cellsOf, hasRoomForWords, heightOf } from './cells'
 import { facesOf, linesOf, lookOf } from './looks'
-import type { WordNotes } from './notes'
 import type { wordPictures } from './pictures'
 import { drawnIn, shownIn, wrappers } from './shown'
 import { tableLook } from './table-looks'
@@ -28,17 +27,13 @@ export class WordPage {
     private readonly styles: WordStyles,
     private readonly lists: WordLists,
     private readonly picture: ReturnType<typeof wordPictures>,
-    private readonly pageBreak: string,
-    /** Where notes are shown. */
-    private readonly notes?: WordNotes,
   ) {}
 
   /** The HTML of all that stands in the body, a cell or a text box. */
   blocks(parent: XmlElement): string {
     return shownIn(parent)
       .map(child => {
-        const isNewPage = isOn(childOf(child, 'w:pPr', 'w:pageBreakBefore'))
-        if (child.name === 'w:p') return (isNewPage ? this.pageBreak : '') + this.paragraph(child)
+        if (child.name === 'w:p') return this.paragraph(child)
         return child.name === 'w:tbl' ? this.table(child) : ''
       })
       .filter(Boolean)
@@ -104,8 +99,7 @@ export class WordPage {
     const style = this.styles.resolve(valueIn(childOf(own, 'w:rStyle')))
     const named = childOf(own, 'w:rFonts')
     const underline = childOf(own, 'w:u')
-    const note = childOf(run, 'w:footnoteReference') ?? childOf(run, 'w:endnoteReference')
-    const vertical = valueIn(childOf(own, 'w:vertAlign')) ?? (note && 'superscript')
+    const vertical = valueIn(childOf(own, 'w:vertAlign'))
     const tags = [
       (isOn(childOf(own, 'w:b')) ?? style.bold ?? paragraph.bold) && 'b',
       (isOn(childOf(own, 'w:i')) ?? style.italic ?? paragraph.italic) && 'i',
@@ -140,12 +134,9 @@ export class WordPage {
             return '&emsp;'
           case 'w:br':
           case 'w:cr':
-            return attributeOf(child.attributes, 'w:type') === 'page' ? this.pageBreak : '<br>'
+            return attributeOf(child.attributes, 'w:type') === 'page' ? '' : '<br>'
           case 'w:noBreakHyphen':
             return '-'
-          case 'w:footnoteReference':
-          case 'w:endnoteReference':
-            return this.notes?.refer(child) ?? ''
           case 'w:sym':
             return '•'
           case 'w:ruby': // the words without the small ones above them

@@ -1,8 +1,8 @@
 import { ellipsize } from '../../../shared/basics/values'
 import { commentsBegin, edgeLines, edgesBegin, notesBegin } from '../../../shared/basics/word-count'
 import { withPageNumbers } from '../../../shared/office/page-numbers'
-import { textLines, textOf } from '../../../shared/office/text-lines'
-import { lineNumbers, withNumber } from '../../../shared/office/word-lists'
+import { textLines } from '../../../shared/office/text-lines'
+import { numberedLines } from '../../../shared/office/word-lists'
 import {
   allInside,
   attributeOf,
@@ -29,21 +29,19 @@ export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
   ].join('\n')
 }
 
-const piecesIn = (xml: string, budget: TextBudget) => textLines(withPageNumbers(xml), 'w', budget)
-const linesIn = (xml: string, budget: TextBudget) => piecesIn(xml, budget).map(({ pieces }) => textOf(pieces))
+const linesIn = (xml: string, budget: TextBudget) => textLines(withPageNumbers(xml), 'w', budget)
 
 function bodyLines(zip: Zip, entry: string, xml: string, budget: TextBudget): string[] {
   const related = relationshipsOf(zip, entry)
   const numbering = zip.text(entryOfKind(related, 'numbering', 'word/numbering.xml'))
-  if (!numbering) return linesIn(xml, budget)
-  const lines = piecesIn(xml, budget)
-  const numbers = lineNumbers(lines, zip.text(entryOfKind(related, 'styles', 'word/styles.xml')), numbering)
-  return lines.map(({ pieces }, i) => withNumber(numbers[i], textOf(pieces)))
+  const lines = linesIn(xml, budget)
+  if (!numbering) return lines.map(({ text }) => text)
+  return numberedLines(lines, zip.text(entryOfKind(related, 'styles', 'word/styles.xml')), numbering)
 }
 
 /** Lines that say something. */
 const writtenIn = (zip: Zip, entries: readonly string[], budget: TextBudget) =>
-  entries.flatMap(entry => linesIn(zip.text(entry) ?? '', budget)).filter(line => line.trim())
+  entries.flatMap(entry => linesIn(zip.text(entry) ?? '', budget).map(({ text }) => text)).filter(line => line.trim())
 
 function notesIn(zip: Zip, entry: string, budget: TextBudget): string[] {
   const related = relationshipsOf(zip, entry)
