@@ -33,8 +33,6 @@ export interface FileChangeMeta {
   pages?: number
   /** Of a text document. */
   words?: number | undefined
-  /** How a Word file was cleaned, to go on after other words. */
-  cleaned?: string
   /** The copy taken before the change. */
   backup?: string
   /** Write: a new file, not a replaced one; mkdir: the folder was not there before. */

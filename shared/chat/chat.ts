@@ -107,17 +107,13 @@ export interface DeckRecord {
   previews?: string[]
 }
 
-/** A letter, table or other file that was made for the user in the conversation. */
+/** A letter, table or other file that `make_file` made for the user. Only older chats have some. */
 export interface MadeFile {
   /** "w" and a number. */
   id: string
   name: string
   /** Its address. */
   src: string
-  /** Its length when it was made: the user may have changed it since, in another program. */
-  bytes?: number
-  /** Address of the text that it was made of. A slide deck's PDF has none. */
-  source?: string
 }
 
 export interface SentFile {

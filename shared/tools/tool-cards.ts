@@ -186,6 +186,7 @@ export interface SlidesToolMeta {
 /** Card data of `make_file`, which older chats have. The model may also only have read one. */
 export interface FileToolMeta extends Partial<MadeFile> {
   kind: 'file'
+  bytes?: number
   /** Of a PDF. */
   pages?: number
   /** Of a text document. */

@@ -6,14 +6,14 @@ import { contentHashOf } from '../disk/content-hash'
 import { fileAt } from '../disk/file-at'
 import type { Found } from '../disk/inner-files'
 
-export interface FolderPage {
+interface FolderPage {
   html: string
   /** Where it lies, or will lie: its own paths go out from there. */
   path: string
 }
 
 /** What serves pages, and makes their pictures light. */
-export type PageHost = Pick<Program, 'previews'> & { platform: Pick<Program['platform'], 'pictures'> }
+type PageHost = Pick<Program, 'previews'> & { platform: Pick<Program['platform'], 'pictures'> }
 
 /** Of a picture's file, before it is made light. */
 const largestPart = 200 * 1024 * 1024

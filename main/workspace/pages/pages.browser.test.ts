@@ -1,6 +1,5 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import sharp from 'sharp'
@@ -8,16 +7,18 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
 import { type RunningSlidesWindow, startSlidesWindow } from '../../slides/window/window.fixture'
 import { Workspace } from '../workspace.fixture'
-import { type FolderPage, servePage } from './folder-page'
+import { servePage } from './folder-page'
 
 let running: RunningSlidesWindow
 /** What pages must never reach. */
 let site: Server
-const reached: string[] = []
+let reached = 0
 beforeAll(async () => {
   running = await startSlidesWindow()
-  site = createServer((request, response) => response.end(request.url))
-  site.on('request', request => reached.push(request.url ?? ''))
+  site = createServer(socket => {
+    reached++
+    socket.destroy()
+  })
   await new Promise<void>(resolve => site.listen(0, '127.0.0.1', resolve))
 })
 afterAll(async () => {
@@ -27,14 +28,15 @@ afterAll(async () => {
 
 const plain = (background: string) => sharp({ create: { width: 40, height: 40, channels: 3, background } }).png()
 
-const serve = (page: FolderPage, space: Workspace) => servePage(page, [space.root], running)
+const serve = (space: Workspace, name: string, html = '') =>
+  servePage({ html, path: space.path(name) }, [space.root], running)
 
 /** The percent of a window that are red, and blue. */
-async function coloursOf(page: FolderPage, space: Workspace) {
+async function coloursOf(address: string) {
   const size = { width: 1280, height: 1280 }
   const profile = { name: 'preview', proxy: 'system' } as const
   const drawn = await running.platform.hidden.open({ kind: 'preview', profile, size, stayOn: true })
-  await drawn.load(serve(page, space).address)
+  await drawn.load(address)
   const pixels = await sharp(await drawn.photograph({}))
     .removeAlpha()
     .raw()
@@ -58,7 +60,7 @@ test('a page of a stranger runs nothing, and reaches neither a server nor a file
   writeFileSync(secret, await plain('blue').toBuffer())
   writeFileSync(note, '<body style="background: blue">')
   if (!lacks.links) symlinkSync(outside, space.path('way'))
-  const server = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
+  const server = `https://127.0.0.1:${(site.address() as AddressInfo).port}`
   const places = [
     server,
     secret,
@@ -85,14 +87,14 @@ test('a page of a stranger runs nothing, and reaches neither a server nor a file
     <script>document.body.style.background = 'blue'; fetch('${server}/fetch')</script>
     <img src=x onerror="document.body.style.background = 'blue'">
     ${[...frames, ...pictures].join('')}`
-  const { red, blue } = await coloursOf({ html, path: space.path('a.html') }, space)
+  const { red, blue } = await coloursOf(serve(space, 'a.html', html).address)
   expect(red).toBeGreaterThan(0)
-  expect([blue, reached]).toEqual([0, []])
+  expect([blue, reached]).toEqual([0, 0])
 })
 
 test('a page that is shown is fresh until a file that it names changes, or comes', async () => {
   const space = new Workspace({ 'page/a.css': 'a', 'page/other.css': '' })
-  const { address, isFresh } = serve({ html: '', path: space.path('page/index.html') }, space)
+  const { address, isFresh } = serve(space, 'page/index.html')
   const load = (name: string) => running.previews.answer(new URL(address).host, space.path(`page/${name}`))
   await Promise.all([load('a.css'), load('b.css')])
   space.write('page/other.css', 'b')
@@ -108,7 +110,7 @@ test('a page that is shown is fresh until a file that it names changes, or comes
 test('what is written for Word is seen as the sheet of paper that it will be', async () => {
   const html = '<p style="background: red; height: 900px">Dear Ada'
   const space = new Workspace()
-  const { red } = await coloursOf({ html, path: space.path('letter.doc') }, space)
+  const { red } = await coloursOf(serve(space, 'letter.doc', html).address)
   expect(red).toBeGreaterThan(25)
   expect(red).toBeLessThan(45) // percent: there is a margin on both sides
 })

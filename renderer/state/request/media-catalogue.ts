@@ -156,8 +156,8 @@ export function collectSlideDecks(messages: Message[]): DeckRecord[] {
 
 /** The same of letters, tables and other files. */
 export function collectMadeFiles(messages: Message[]): MadeFile[] {
-  return cardsOf<FileToolMeta>(messages, 'file').flatMap(({ id, name, src, bytes, source }) =>
-    id && name && src ? [{ id, name, src, bytes, ...(source && { source }) }] : [],
+  return cardsOf<FileToolMeta>(messages, 'file').flatMap(({ id, name, src }) =>
+    id && name && src ? [{ id, name, src }] : [],
   )
 }
 
