@@ -17,11 +17,7 @@ import * as workspace from './workspace'
 export function forTurns(program: Program, areas: OpenAreas): chat.TurnAreas {
   const { team, flows, pages, models, openMemory, tabs, desk, schedules, servers, turnSkills } = areas
   const { workshop, drawing, filming } = areas
-  const slidesHelp: workspace.SlidesHelp = {
-    ...slides.windowHelp(drawing.window),
-    deckOf: slides.deckOf,
-    printDeck: (turn, id) => slides.printDeck(drawing, turn, id),
-  }
+  const slidesHelp: workspace.SlidesHelp = { ...slides.windowHelp(drawing.window), deckOf: slides.deckOf }
   return {
     generation: generation.directGeneration(workshop),
     drawPdfPage: slidesHelp.drawPdfPage,
@@ -29,8 +25,6 @@ export function forTurns(program: Program, areas: OpenAreas): chat.TurnAreas {
     families: [
       web.webTools(program, pages, models),
       workspace.workspaceTools(program, team.registry, slidesHelp),
-      workspace.chatFileTools(program, slidesHelp),
-      workspace.calculationTools(program),
       chat.planTools,
       chat.moreTools,
       memory.memoryTools(openMemory),

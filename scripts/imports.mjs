@@ -13,7 +13,7 @@ const forThreads = [
   'script-engine.ts',
   'work-on.ts',
 ].map(path => `main/shell/${path}`)
-const forAreas = ['shared/', 'desktop/door', 'main/*/door', 'main/slides/pptx/own-deck.ts', ...forThreads]
+const forAreas = ['shared/', 'desktop/door', 'main/*/door', ...forThreads]
 
 /** From the ground up: each of them sees only those before it. */
 const chatRooms = ['requests', 'state', 'media', 'calls', 'honesty', 'steps'].map(name => `main/chat/${name}/`)
@@ -33,7 +33,7 @@ const rooms = [
   { in: 'main/tool-table.ts', may: ['main/*/door', 'main/areas.ts'] },
   { in: 'main/shell/', may: ['shared/', 'desktop/door', 'desktop/early.ts'] },
   ...chatRooms.map((room, i) => ({ in: room, may: [...forAreas, 'main/chat/*.ts', ...chatRooms.slice(0, i)] })),
-  ...['main/documents/', 'main/safety/'].map(room => ({ in: room, may: forAreas, not: ['main/workspace/'] })),
+  { in: 'main/safety/', may: forAreas, not: ['main/workspace/'] },
   { in: 'main/*/', may: forAreas },
   { in: 'renderer/kit/', may: ['shared/'] },
   { in: 'renderer/documents/', may: ['shared/', 'renderer/kit/threads.ts'] },

@@ -157,21 +157,6 @@ test('a stop ends an animation; the next one outlives a reload and gets its subt
   expect([5, 35].map(hasWords)).toEqual([false, true])
 })
 
-test('a letter for a user without a folder outlives a kill, gets their name, and opens beside the chat', async () => {
-  const letter = { path: 'Letter.pdf', content: '<p>Yours, [name]</p>' }
-  await ask('Make it a pdf then', call('make_file', letter), '#say The letter.')
-  await answered('The letter.')
-  await endAndStart('SIGKILL')
-  await program.page.locator('.made-file .att-open').click()
-  const signed = { file: 'w1', edits: [{ find: '[name]', replace: 'Zoë' }] }
-  await ask('Put my name in', call('make_file', signed), call('make_file', { file: 'w2' }), '#say Signed.')
-  await answered('Signed.')
-  expect(lastResult()).toContain('Yours, Zoë')
-  await program.page.locator('.made-file .active').and(program.page.locator('.made-file .att-file').last()).waitFor()
-  await program.page.locator('.pdf-page canvas').waitFor(patience)
-  await program.page.keyboard.press('Escape')
-})
-
 test('deleted in the middle of a video, nothing of the conversation stays but what it has cost', async () => {
   const { page } = program
   const painter = `export const meta = { name: 'painter', description: 'Paints' }\nreturn agent('Paint unseen')`

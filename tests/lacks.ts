@@ -1,6 +1,3 @@
-import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
-
 const onWindows = process.platform === 'win32'
 
 /** What this system lacks. Tests that need it are left out there: `test.skipIf(lacks.links)(…)`. */
@@ -15,5 +12,4 @@ export const lacks = {
   git: onWindows,
   /** A POSIX shell and its tools, and signals. */
   shell: onWindows,
-  libreOffice: !process.env.PATH?.split(delimiter).some(folder => existsSync(join(folder, 'soffice'))),
 }

@@ -2,7 +2,6 @@ import type { ContentPart } from '../../shared/models/provider-messages'
 import type { ToolResult } from '../../shared/tools/tool'
 import type { FileChangeMeta } from '../../shared/workspace'
 import { deniedText, type Writer } from './approve-action'
-import type { PageHost } from './pages/folder-page'
 
 /** What a file tool may use in one call. */
 export interface FileToolContext extends Writer, Partial<WindowHelp> {
@@ -25,8 +24,6 @@ export interface FileToolContext extends Writer, Partial<WindowHelp> {
   seeLong?(bytes: Uint8Array): Promise<ContentPart[] | null>
   /** A file that the user sent or a tool made, by its id. */
   fileOfChat(id: string): Promise<ChatFile | null>
-  /** Shows web pages. */
-  browser?: PageHost
   trash(path: string): Promise<void>
 }
 

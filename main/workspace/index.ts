@@ -14,5 +14,4 @@ export {
   worktreePath,
 } from './git/worktrees'
 export { setup } from './setup'
-export { calculationTools } from './tables/calculate'
-export { chatFileTools, monitorTools, workspaceTools } from './tools'
+export { monitorTools, workspaceTools } from './tools'

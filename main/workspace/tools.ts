@@ -2,8 +2,7 @@ import { translate } from '../../shared/texts/translate'
 import { modeOf } from '../../shared/tools/leave'
 import type { ToolResult } from '../../shared/tools/tool'
 import { failedCall } from '../../shared/tools/tool-failure'
-import { mediaListText, type ToolFamily, type ToolRun, type Turn } from '../chat'
-import { wordOrdersHint } from '../documents'
+import type { ToolFamily, ToolRun, Turn } from '../chat'
 import { getReadyForCommands } from '../safety'
 import type { Program } from '../shell'
 import { approverOf, fileContextOf, type SlidesHelp, shellContextOf } from './call-context'
@@ -15,9 +14,6 @@ import type { TaskRegistry } from './commands/shell-task'
 import { silentFolders, unlessSilent } from './disk/silent-folders'
 import { fileToolDefs } from './files/file-tool-defs'
 import { lendMedia } from './files/lend-media'
-import { makeFile, makeFileToolDef } from './files/make/make-file'
-import { noteOnOldCopies } from './files/make/saved-copies'
-import { fileIntentPattern, hasOwnWordFile, madeFilesOf, offersFiles } from './files/make/when-to-offer'
 import { InnerInstructions, instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
 import { noteMade } from './git/own-worktrees'
@@ -56,43 +52,11 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
           if (sub?.worktree && isFileTool(call.name)) noteMade(sub.worktree, result)
           return instructions ? instructions.tellWith(result) : result
         },
-        remark: (call, result) => noteOnOldCopies(program, turn, call, result),
         lendMedia: (path, signal) => lendMedia(path, { roots, mode: modeOf(turn), signal }, program, signal),
         review: message => review.run(message),
       }
     },
-    refuse: () =>
-      failedCall(
-        translate('Error: 这次对话没有打开本地文件夹。要给用户做一个文件，用 make_file'),
-        translate('没有打开本地文件夹'),
-      ),
-  }
-}
-
-/** A letter or table for a user who has opened no folder. */
-export function chatFileTools(program: Program, slides: SlidesHelp): ToolFamily {
-  return {
-    owns: name => name === 'make_file',
-    neededFor: ['files'],
-    wish: fileIntentPattern,
-    offer(turn) {
-      if (!offersFiles(turn)) return null
-      const pictures = turn.media.usable().length > 0 ? mediaListText(turn.media.items) : ''
-      const documents = hasOwnWordFile(turn) ? `Word files of the user: ${wordOrdersHint}` : ''
-      return {
-        tools: [makeFileToolDef],
-        guidance: { media: pictures, documents },
-        arrival: [pictures, documents].filter(Boolean).join('\n\n'),
-        async run(call) {
-          const { attachments } = program
-          return makeFile(call.args, {
-            ...fileContextOf(program, turn, call, slides),
-            attachments,
-            files: madeFilesOf(turn),
-          })
-        },
-      }
-    },
+    refuse: () => failedCall(translate('Error: 这次对话没有打开本地文件夹'), translate('没有打开本地文件夹')),
   }
 }
 

@@ -1,21 +1,17 @@
 import { execFileSync } from 'node:child_process'
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
-import { newAnswerMessage, newSentMessage } from '../../shared/chat/conversation'
+import { readdirSync, readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { newAnswerMessage } from '../../shared/chat/conversation'
 import type { ChatEvent } from '../../shared/chat/turn-events'
 import type { ApprovalMode } from '../../shared/settings/settings'
 import { settingsDefaults } from '../../shared/settings/settings'
-import type { FileToolMeta } from '../../shared/tools/tool-cards'
 import { lacks } from '../../tests/lacks'
 import type { ToolFamily } from '../chat'
 import { type Chat, familyOf, startChat, textIn } from '../chat/engine.fixture'
 import { enginesFromPackages } from '../safety/engines.fixture'
 import { type Program, storeFile } from '../shell'
-import type { SlidesHelp } from './call-context'
 import type { TaskRegistry } from './commands/shell-task'
-import { calculationTools } from './tables/calculate'
-import { chatFileTools, workspaceTools } from './tools'
+import { workspaceTools } from './tools'
 import { Workspace } from './workspace.fixture'
 
 enginesFromPackages()
@@ -92,32 +88,11 @@ test.skipIf(lacks.shell)(
   },
 )
 
-test('each turn hears once how a sheet is changed, and with every part of it what its formulas are', async () => {
-  const space = new Workspace()
-  const chat = await chatIn(space)
-  const send = chat.page.send.bind(chat.page)
-  vi.spyOn(chat.page, 'send').mockImplementation((channel, ...sent) => {
-    const { id } = sent[0] as { id: string }
-    if (channel === 'extract:request') void chat.page.invoke('extract:result', id, 'A\tB\n1\t2\n2\t4')
-    return send(channel, ...sent)
-  })
-  const read = '#call read_file {"path": "a.xlsx", "offset": 3} #then'
-  const content = 'A,B\n1,=A2*2\n2,=A3*2'
-  const write = `#call write_file ${JSON.stringify({ path: 'a.xlsx', content })} #then`
-  const folders = [space.root]
-  await chat.ask(`${write} ${read} ${read} #say Read.`, { folders })
-  const [, ...first] = chat.service.toolResults()
-  await chat.ask(`${read} #say Read.`, { folders })
-  const parts = [...first, ...chat.service.toolResults()]
-  expect(parts.map(text => text.includes('To style'))).toEqual([true, false, true])
-  expect(parts).toEqual(Array(3).fill(expect.stringContaining('B2:B3 =A2*2 → 2')))
-})
-
 test.each([
   ['no longer allowed', false],
   ['unticked under the message box', true],
 ])('a folder that is %s is closed at once, also for an answer that works in it', async (_, isUnticked) => {
-  const space = new Workspace({ 'a.txt': 'mine', 'b.csv': '7,8' })
+  const space = new Workspace({ 'a.txt': 'mine' })
   const program = {} as Program
   const workspace = { ...settingsDefaults.workspace, folders: [space.root], mode: 'full' as const }
   const forbid = async () => {
@@ -127,15 +102,15 @@ test.each([
   }
   const chat: Chat = await startChat({
     settings: { workspace },
-    families: [workspaceTools(program, registry), calculationTools(program), familyOf({ forbid })],
+    families: [workspaceTools(program, registry), familyOf({ forbid })],
   })
   Object.assign(program, chat.program)
   const read = '#call read_file {"path": "a.txt"} #then'
-  const others = `#call calculate {"files": ["b.csv"], "code": "1"} #call write_file {"path": "b.txt", "content": "x"}`
-  await chat.ask(`${read} #call forbid {} #then ${read} ${others}`, { folders: [space.root] })
+  const write = '#call write_file {"path": "b.txt", "content": "x"}'
+  await chat.ask(`${read} #call forbid {} #then ${read} ${write}`, { folders: [space.root] })
   const results = chat.service.toolResults()
   expect(results[0]).toContain('mine')
-  expect(results.slice(2)).toEqual(Array(3).fill(expect.stringContaining('没有打开任何本地文件夹')))
+  expect(results.slice(2)).toEqual(Array(2).fill(expect.stringContaining('没有打开任何本地文件夹')))
 })
 
 test.skipIf(lacks.git)('a change that breaks the tests comes back to the model, which repairs it', async () => {
@@ -349,75 +324,24 @@ test.skipIf(lacks.git)('what was changed after the model had tested counts as un
   expect(checks).toMatchObject([{ label: expect.stringContaining('还没测试') }])
 })
 
-test('what was made in an earlier chat, or before a message was edited, is given out again, and can be changed', async () => {
-  const program = {} as Program
-  const chat = await startChat({
-    families: [chatFileTools(program, { deckOf: () => undefined } as unknown as SlidesHelp)],
-  })
-  Object.assign(program, chat.program)
+test('what was made in the chat or in an earlier one is saved into the folder, unless that one was incognito', async () => {
+  const space = new Workspace()
+  const chat = await chatIn(space)
   const { attachments, conversations } = chat.program
   const src = await storeFile({ attachments }, 'invite.html', Buffer.from('<p>Party on Sunday'))
   const answer = newAnswerMessage('model', 'Service')
-  const meta = { kind: 'file', id: 'w1', name: 'invite.html', src, source: src }
+  const file = { id: 'w1', name: 'invite.html', src }
   const call = { name: 'make_file', args: '{}', status: 'done', startedAt: 1 } as const
-  answer.variants[0].parts.push({ type: 'tool', id: 'call', ...call, meta })
+  answer.variants[0].parts.push({ type: 'tool', id: 'call', ...call, meta: { kind: 'file', ...file } })
   const modelRef = { providerId: 'service', model: 'model' }
   const earlier = { title: '', createdAt: 1, updatedAt: 1, messages: [answer], folders: [], modelRef }
   conversations.saveConversation({ id: 'earlier', ...earlier })
   conversations.saveConversation({ id: 'incognito', ...earlier, noMemory: true })
-  const edited = newSentMessage({ text: 'Another', versions: [[newSentMessage({ text: 'Invite' }), answer]] })
-  conversations.saveConversation({ id: 'conversation', ...earlier, messages: [edited] })
 
-  const edits = [{ find: 'Sunday', replace: 'Monday' }]
-  const calls = [
-    { file: 'earlier/invite.html', path: 'invite.html' },
-    { file: 'earlier/invite.html', edits },
-    { file: 'w1', path: 'invite.html' },
-    { file: 'incognito/invite.html', path: 'invite.html' },
-    { file: 'invite.html', edits },
-  ].map(args => `#call make_file ${JSON.stringify(args)}`)
-  const events = await chat.ask(`${calls.join(' ')} #then #say Here.`, { memory: true, needs: ['files'] })
-  const made = events.flatMap(event => (event.type === 'tool_end' ? [event.meta as FileToolMeta] : []))
-  const texts = made.map(({ src }) => src && readFileSync(attachments.attachmentPathOfRef(src) ?? '', 'utf8'))
-  expect(texts).toEqual([
-    '<p>Party on Sunday',
-    '<p>Party on Monday',
-    '<p>Party on Sunday',
-    undefined,
-    '<p>Party on Monday',
-  ])
-  expect(made.map(({ id }) => id)).toEqual(['w1', 'w2', 'w3', undefined, 'w4'])
-  expect(made[0]?.src).not.toBe(src) // it goes with its own chat
-})
-
-test('who changes a file of the chat hears which copies in the folder are still the old one', async () => {
-  const space = new Workspace({ 'a.md': 'Merger in May' })
-  const program = {} as Program
-  const workspace = { ...settingsDefaults.workspace, folders: [space.root], mode: 'full' as const }
-  const families = [workspaceTools(program, registry), chatFileTools(program, { deckOf: () => undefined } as never)]
-  const chat = await startChat({ settings: { workspace }, families })
-  Object.assign(program, chat.program)
-  const { attachments, conversations } = chat.program
-  const src = await storeFile({ attachments }, 'plan.md', Buffer.from('Merger in May'))
-  const answer = newAnswerMessage('model', 'Service')
-  for (const id of ['a.md', 'gone.md']) {
-    const meta = { kind: 'fs', op: 'write', path: join(space.root, id) }
-    const call = { name: 'write_file', args: '{"file": "w1"}', status: 'done', startedAt: 1 } as const
-    answer.variants[0].parts.push({ type: 'tool', id, ...call, meta })
-  }
-  const about = { title: '', createdAt: 1, updatedAt: 1, folders: [], modelRef: { providerId: 's', model: 'm' } }
-  conversations.saveConversation({ id: 'conversation', ...about, messages: [answer] })
-
-  const steps = [
-    ['make_file', { file: 'w1', edits: [{ find: 'May', replace: 'June' }] }],
-    ['write_file', { file: 'w2', path: 'b.md' }],
-    ['make_file', { file: 'w2', edits: [{ find: 'June', replace: 'July' }] }],
-    ['make_file', { file: 'w3', path: 'other.md' }],
-  ].map(([tool, args]) => `#call ${tool} ${JSON.stringify(args)} #then`)
-  const files = [{ id: 'w1', name: 'plan.md', src, source: src }]
-  await chat.ask(`${steps.join(' ')} #say Done.`, { folders: [space.root], files })
-  const results = chat.service.requests.at(-1)?.body.messages.filter(({ role }) => role === 'tool') ?? []
-  const old = results.map(({ content }) => /still the old version: (.*?)\. Once/.exec(String(content))?.[1])
-  const [a, b] = ['a.md', 'b.md'].map(name => join(space.root, name))
-  expect(old).toEqual([a, undefined, `${a}, ${b}`, undefined])
+  const saves = ['w1', 'earlier/invite.html', 'incognito/invite.html'].map(
+    (file, i) => `#call write_file ${JSON.stringify({ file, path: `${i}.html` })}`,
+  )
+  await chat.ask(`${saves.join(' ')} #then #say Here.`, { folders: [space.root], memory: true, files: [file] })
+  expect(readdirSync(space.root).sort()).toEqual(['0.html', '1.html'])
+  expect(space.read('1.html')).toBe('<p>Party on Sunday')
 })

@@ -10,7 +10,7 @@ const root = join(import.meta.dirname, '../..')
 
 /** What depends on the system: its paths, files and programs. All else is the same in every Node.js. */
 const areas = [
-  ...['desktop/', 'main/shell/', 'main/skills/', 'main/workspace/', 'main/documents/', 'main/safety/', 'main/account/'],
+  ...['desktop/', 'main/shell/', 'main/skills/', 'main/workspace/', 'main/safety/', 'main/account/'],
   ...['main/capture/', 'main/schedule/'],
   ...['main/chat/media/', 'main/computer/apps/', 'main/local/local', 'main/mcp/imports/', 'main/mcp/process/'],
   ...['main/memory/files/', 'main/models/service/request-body', 'main/slides/pptx/write-deck', 'main/studio/'],

@@ -20,7 +20,7 @@ export interface ChatSearchResult {
   text: string
 }
 
-export type OpenedChat = Omit<ChatSearchDoc, 'at'>
+export type OpenedChat = Pick<ChatSearchDoc, 'id' | 'title' | 'text'>
 
 const mostFiles = 20
 
@@ -77,7 +77,6 @@ export function openChat({ content, query }: { content: ChatContent; query: stri
   return {
     id: doc.id,
     title: doc.title,
-    files,
     text: `(${dayKey(doc.at)}${filesTold(files)})\n\n${text}${wayToFiles(files)}`,
   }
 }
@@ -109,7 +108,7 @@ const filesTold = (files: string[]) => (files.length > 0 ? `, files: ${files.joi
 
 const wayToFiles = (files: string[]) =>
   files.length > 0
-    ? '\n\nThese files can be used and given to the user again, as "<id of that conversation>/<file name>": `file` of make_file (with a path) or write_file.'
+    ? '\n\nThese files can be saved into an open folder, as "<id of that conversation>/<file name>": `file` of write_file.'
     : ''
 
 function describeHits(hits: ChatSearchHit[], more = ''): string {

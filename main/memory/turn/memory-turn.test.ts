@@ -118,7 +118,7 @@ test('a chat that a stranger wrote to hold up the search is searched like any ot
   expect(await afterAMinute(() => found('lighthouse'))).toEqual(['hostile'])
 })
 
-test('the files of a chat are found and named, with the tool that gives them out again', async () => {
+test('the files of a chat are found and named, with the tool that saves them', async () => {
   const { run, save, found } = startTools()
   const drawn = (name: string) => {
     const answer = newAnswerMessage('model', 'Service')
@@ -135,11 +135,10 @@ test('the files of a chat are found and named, with the tool that gives them out
   save('party', '', '', { messages: [sent, drawn('Party invitation')] })
   expect(await found('invitation')).toEqual(['party'])
   for (const args of [{ query: 'noah' }, { id: 'party' }]) {
-    const { text, tools } = await run('search_chats', args)
+    const { text } = await run('search_chats', args)
     expect(text).toMatch(
       /files: Card\.png, Noah\.jpg, Party invitation\.png\).*"<id of that conversation>\/<file name>"/s,
     )
-    expect(tools).toEqual(['files'])
   }
 })
 

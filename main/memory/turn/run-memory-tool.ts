@@ -38,16 +38,13 @@ async function searchChats(args: Args, { chats, origin, signal }: MemoryToolCont
   if (id) {
     const chat = await chats.open(id, origin.convId, query, signal)
     if (!chat) return failure('Error: no such conversation (or it does not use memory).', translate('找不到这个对话'))
-    const { title, text, files } = chat
+    const { title, text } = chat
     const meta: ChatSearchMeta = { kind: 'chats', hits: [], opened: { id, title } }
-    return { ok: true, text: `Conversation 「${title}」:\n\n${text}`, meta, ...toolsFor(files) }
+    return { ok: true, text: `Conversation 「${title}」:\n\n${text}`, meta }
   }
   const { hits, text } = await chats.search(query, origin.convId, signal)
-  return { ok: true, text, meta: { kind: 'chats', query, hits }, ...toolsFor(hits.flatMap(({ files }) => files)) }
+  return { ok: true, text, meta: { kind: 'chats', query, hits } }
 }
-
-/** What was found may be wanted again. */
-const toolsFor = (files: string[]) => files.length > 0 && { tools: ['files'] }
 
 function viewMemory(given: string, store: MemoryStore): Result<MemoryToolMeta> {
   if (!given) {

@@ -84,7 +84,7 @@ const place = isWindows
 
 export const runCommandToolDef = functionTool(
   'run_command',
-  `${place} Use it to build, test, run scripts, install packages and use git — not to read, search or write files: the file tools do that better. Commands can't answer questions, so pass the flags that skip them (-y, --yes, --no-input). A server or a long job goes in the background (run_in_background). Don't run destructive commands (deleting, git reset --hard, force-pushing) unless the user asked for exactly that, and don't commit or push unless asked.`,
+  `${place} Use it to build, test, run scripts, install packages and use git — not to read, search or write files: the file tools do that better. Only Word, Excel and PDF files take a script to be made or changed: work on a copy. Commands can't answer questions, so pass the flags that skip them (-y, --yes, --no-input). A server or a long job goes in the background (run_in_background). Don't run destructive commands (deleting, git reset --hard, force-pushing) unless the user asked for exactly that, and don't commit or push unless asked.`,
   {
     command: text('The command line to run.'),
     description: text('What it does, in a few words for the user, e.g. "运行测试", "启动开发服务器".'),

@@ -1,10 +1,7 @@
-import { writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { fileKind } from '../../../shared/formats/file-kinds'
 import type { FileToolContext } from '../file-tool'
 import { workOnFile } from '../work-on-file'
 import { demandLeave, largestCopy, openForModel, type Reader, readForModel } from './guarded-file'
-import { inOwnFolder } from './own-folder'
 
 /** What a document says, and a mail with all that is attached to it. */
 export async function documentText(path: string, context: Pick<FileToolContext, 'extract' | 'signal'> & Reader) {
@@ -14,17 +11,4 @@ export async function documentText(path: string, context: Pick<FileToolContext, 
     if (key) demandLeave(`${path}/${key}`, context)
   }
   return openForModel(path, context, () => context.extract(path))
-}
-
-/** That of a document which lies nowhere. */
-export async function textIn(
-  { bytes, ext }: { bytes: Uint8Array; ext: string },
-  { extract }: Pick<FileToolContext, 'extract'>,
-): Promise<string> {
-  const { text } = await inOwnFolder('', async folder => {
-    const file = join(folder, `file.${ext}`)
-    await writeFile(file, bytes, { mode: 0o600 })
-    return { text: await extract(file) }
-  })
-  return text
 }

@@ -6,7 +6,7 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import { realPathOf, removeTemporary } from '../../shell'
 
 /** Runs a tool in a folder that is there only for this. The model reads `shown` in its place. */
-export async function inOwnFolder<Result extends Pick<ToolResult, 'text' | 'look' | 'lookAfter' | 'pages'>>(
+export async function inOwnFolder<Result extends Pick<ToolResult, 'text' | 'look'>>(
   shown: string,
   run: (folder: string) => Promise<Result>,
 ): Promise<Result> {
@@ -14,8 +14,7 @@ export async function inOwnFolder<Result extends Pick<ToolResult, 'text' | 'look
   const plain = (text: string) => text.replaceAll(join(folder, sep), shown)
   try {
     const result = await run(folder)
-    const seen = result.look ?? (await result.lookAfter?.(result.pages ?? [])) // later the folder is gone
-    const look = seen?.map(part => (part.type === 'text' ? textPart(plain(part.text)) : part))
+    const look = result.look?.map(part => (part.type === 'text' ? textPart(plain(part.text)) : part))
     return { ...result, text: plain(result.text), ...(look && { look }) }
   } catch (error) {
     if (error instanceof Error) error.message = plain(error.message)

@@ -1,8 +1,6 @@
-import { promisify } from 'node:util'
 import { crc32 } from 'node:zlib'
-import { type AsyncZippable, unzipSync, zip } from 'fflate'
+import { unzipSync } from 'fflate'
 import { sizeText } from '../../../shared/basics/format'
-import { fileFacts } from '../../../shared/formats/file-kinds'
 import { nameInArchive } from '../../../shared/formats/older-encoding'
 import type { MailFile } from '../../../shared/mail/mail'
 import { translate } from '../../../shared/texts/translate'
@@ -53,30 +51,6 @@ export function filesInZip(bytes: Uint8Array): MailFile[] {
 
 /** Some Windows programs write the other ones. */
 const withSlashes = (name: string) => name.replaceAll('\\', '/')
-
-/** Of the same name, the later ones get a number. */
-export async function packFiles(files: AsyncIterable<{ name: string; bytes: Uint8Array }>) {
-  const packed: AsyncZippable = {}
-  let size = 0
-  for await (const { name, bytes } of files) {
-    size += bytes.length
-    if (size > largestPacked) throw new ToolInputError(translate('这些文件太大，放不进一个压缩包'))
-    let own = name
-    for (let number = 2; Object.hasOwn(packed, own); number++) {
-      own = name.replace(/(\.[^./]*)?$/, ending => `-${number}${ending}`)
-    }
-    packed[own] = [bytes, { level: isMedium(name) ? 1 : 6, os: unix }]
-  }
-  return { bytes: await promisify<AsyncZippable, Uint8Array>(zip)(packed), count: Object.keys(packed).length }
-}
-
-/** Where archives are said to come from DOS, some programs take names for its letters. */
-const unix = 3
-/** More would hold up the program while its sums are made. */
-const largestPacked = 200 * 1024 * 1024
-
-/** Most media would hardly become smaller, however long one tries. */
-const isMedium = (name: string) => /image|photo|video|audio/.test(fileFacts(name)?.holds ?? '')
 
 function unzip(bytes: Uint8Array, filter: (name: string, size: number) => boolean): Record<string, Uint8Array> {
   try {

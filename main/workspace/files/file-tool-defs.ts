@@ -3,15 +3,6 @@ import { functionTool, toolArgument } from '../../../shared/tools/tool-declarati
 
 const { text, integer, flag, choice } = toolArgument
 
-export const pictureLimitArguments = {
-  pixels: text(
-    'Changes a picture: 800 (wide), 600x600 (cropped) of 20,0,50,80 (left, top, width, height in %) turned 90.',
-  ),
-  max_kb: integer('Makes a picture or PDF light enough.'),
-}
-
-export const trackChanges = flag('In Word, as tracked changes.')
-
 /** What the model reads about the file tools, in the order in which it gets them. */
 export const fileToolDefs: FunctionTool[] = [
   functionTool(
@@ -27,9 +18,8 @@ export const fileToolDefs: FunctionTool[] = [
     'Read a file. Text and code come back as they are, under a header with the number of lines in the file and which of them these are; PDF, Word, Excel and PowerPoint files are converted to text, pictures are shown. Read a file before you change it, and read what the task touches instead of guessing. In a long file, find the part with search_files first, then read those lines with offset and limit. When you need several files, ask for them together in one step.',
     {
       path: text('File path.'),
-      offset: integer('First line to read (1-based).'),
-      limit: integer('Number of lines to read (default up to 2000).'),
-      look: flag('See a PDF, Office file or web page as the user does. offset and limit then count pages.'),
+      offset: integer('First line to read (1-based). Optional.'),
+      limit: integer('Number of lines to read. Optional (default up to 2000).'),
     },
     ['path'],
   ),
@@ -38,33 +28,31 @@ export const fileToolDefs: FunctionTool[] = [
     'Find files by name, or the lines of texts and documents that contain a text (case-insensitive). This is how to look things up: where a function is defined, what calls it. Use it instead of run_command with grep, find, dir or findstr. Searches that do not depend on each other can go in one step.',
     {
       query: text('Text to look for (case-insensitive). For names, * and ? wildcards work.'),
-      path: text('Directory to search in, or one file. Defaults to all authorised folders.'),
+      path: text('Directory to search in. Defaults to all authorised folders.'),
       mode: choice(['name', 'content', 'both'], 'Search file names, file contents, or both (default).'),
     },
     ['query'],
   ),
   functionTool(
     'write_file',
-    'Create a file, or replace one with entirely new content. For .pdf and .docx, content is HTML (A4 unless its @page says otherwise; pictures, also a.pdf#1, by path or id); for .xlsx, CSV (a line `--- Name ---` begins each sheet, a cell `![](a.jpg)` is a picture), below lines like `A2:C9 if $C2>5 {color: red}` or `chart {type: line; data: A1:B9}`. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples.',
+    'Create a file, or replace one with entirely new content. Missing parent folders are made. For a file that exists, read it first and prefer edit_file: rewriting content you have not read loses it. Create no files that the task does not need: no extra README, notes or examples.',
     {
       path: text(),
-      content: text('The full content.'),
+      content: text('The full new content of the file.'),
       file: text(
-        'Instead of content, to save a copy: the id of a deck, picture or other file of this chat (d1, i1), or a path (a.pdf#2,4-5 + b.pdf: pages of PDFs). Decks, Word files and web pages can become .pdf, pictures .jpg, .png or .webp, anything (a + b) a .zip.',
+        'Instead of content, to save a copy as it is: the id of a deck or picture of this chat (d1, i1), or a path.',
       ),
-      ...pictureLimitArguments,
     },
     ['path'],
   ),
   functionTool(
     'edit_file',
-    'Replace one exact piece of text in a file: the usual way to change code. Read the file first. old_string must be copied exactly as read_file showed it (spaces, tabs, quotes, line breaks) and must occur only once: include a line or two around it, or set replace_all to change every occurrence (for renaming). Keep the indentation and style of the file. In Office files, all keeps its look; Word takes **bold** and Markdown tables and pictures.',
+    'Replace one exact piece of text in a file: the usual way to change code. Read the file first. old_string must be copied exactly as read_file showed it (spaces, tabs, quotes, line breaks) and must occur only once: include a line or two around it, or set replace_all to change every occurrence (for renaming). Keep the indentation and style of the file.',
     {
       path: text(),
-      old_string: text(),
-      new_string: text(),
+      old_string: text('Exact text to replace.'),
+      new_string: text('Replacement text.'),
       replace_all: flag('Replace every occurrence. Default false.'),
-      track: trackChanges,
     },
     ['path', 'old_string', 'new_string'],
   ),

@@ -1,17 +1,18 @@
 import { rename, rm } from 'node:fs/promises'
-import { fileFacts } from '../../../shared/formats/file-kinds'
+import { extname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { mayHoldSecrets, placesOfCopy } from '../../safety'
 import { samePath } from '../../shell'
 import { isThere } from '../../shell/disk/is-there'
 import { approveWrite } from '../approve-action'
-import { demandLeave } from '../disk/guarded-file'
+import { demandLeave, readGuarded } from '../disk/guarded-file'
+import { statOf } from '../disk/stat-of'
 import { withFoldersFor } from '../disk/with-folders'
 import { changed, denied, type FileTool, type FileToolContext } from '../file-tool'
 import { existingToolPath, newToolPath } from '../tool-path'
 import { copyItem, discard, markOfChange } from '../undo/backups'
-import { assertTextName } from './edit/text-name'
+import { assertText, isText } from './edit/text-name'
 
 /** Moves or renames a file or folder. */
 export const moveFile: FileTool = async (args, context) => {
@@ -35,7 +36,9 @@ async function checkMove(
   if (!(await isThere(path))) throw new ToolInputError(translate('不存在：{0}', path))
   const isRespelt = path !== to && samePath(path, to) // "preise" as "Preise", which is the same file on Windows
   if (!isRespelt && (await isThere(to))) throw new ToolInputError(translate('目标已存在：{0}', to))
-  if (fileFacts(path)?.holds === 'text') assertTextName(to, context)
+  const isOtherKind = extname(path).toLowerCase() !== extname(to).toLowerCase()
+  if (isOtherKind && (await statOf(path))?.isFile() && isText(await readGuarded(path, context.roots, 8000)))
+    assertText(to, context)
   if (mayHoldSecrets(path) && !mayHoldSecrets(to)) demandLeave(path, context) // there, it could be read unasked
   return { path, to }
 }

@@ -65,7 +65,7 @@ async function readInner(path: string, args: Record<string, unknown>, context: F
 }
 
 /** What lies in no folder, and may be read, as it would be read in one. */
-export function readBytes(
+function readBytes(
   path: string,
   bytes: Uint8Array,
   args: Record<string, unknown>,

@@ -18,17 +18,12 @@ import {
 } from 'node:fs'
 import { basename, join, sep } from 'node:path'
 import { gunzipSync } from 'node:zlib'
-import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { strToU8, zipSync } from 'fflate'
 import sharp from 'sharp'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { pictures } from '../../../desktop/system/pictures'
-import { openDocumentText } from '../../../renderer/documents/open-document'
-import { xlsxText } from '../../../renderer/documents/sheets/xlsx'
-import { TextBudget } from '../../../renderer/documents/text-budget'
+import { expect, onTestFinished, test } from 'vitest'
 import type { ToolResult, WriteApproval } from '../../../shared/tools/tool'
-import { oddDocument, repeated } from '../../../tests/documents/office-files'
+import { repeated } from '../../../tests/documents/office-files'
 import { lacks } from '../../../tests/lacks'
-import { afterAMinute } from '../../shell/in-thread.fixture'
 import { Workspace } from '../workspace.fixture'
 
 test('nothing outside the open folders is reached, by whatever path', async () => {
@@ -222,15 +217,12 @@ test('of changes made at the same time none is lost', async () => {
   expect(space.read('a.txt')).toBe(letters.join('\n').toUpperCase())
 })
 
-test('the user is asked about the words that change in a letter or a table, and about its look where only that does', async () => {
+test('the user is asked about the words that change in a letter, and about its look where only that does', async () => {
   const space = new Workspace({ 'a.doc': '<p id="a">Dear <b>Ada</b>' })
-  space.context.extract = async path => xlsxText(readFileSync(path))
-  await space.run('write_file', { path: 'a.xlsx', content: 'a,1' })
   for (const [path, old_string, new_string, shown] of [
     ['a.doc', 'Ada', 'Zoë', ['-Dear Ada', '+Dear Zoë']],
     ['a.doc', '"a"', '"b"', ['-<p id="a">Dear <b>Zoë</b>', '+<p id="b">Dear <b>Zoë</b>']],
     ['a.doc', '</b>', '</b><tr><td>Tea</td><td>2</td>', ['-Dear Zoë', '+Dear ZoëTea\t2\t']],
-    ['a.xlsx', 'a,1', 'a,=IF(1<2,3>2)', [' --- Sheet1 ---', '-a\t1', '+a\t=IF(1<2,3>2)']],
   ] as const) {
     await space.run('edit_file', { path, old_string, new_string })
     const asked = space.asked.at(-1) as WriteApproval
@@ -319,7 +311,6 @@ test('keys and passwords are read only with the user’s leave, under whatever n
     ['edit_file', { path: '.env', old_string: 'TOKEN=', new_string: '' }],
     ['move_file', { from: '.env', to: 'd.txt' }],
     ['write_file', { file: '.env', path: 'd.txt' }],
-    ['write_file', { file: 'b.txt + .env', path: 'd.zip' }],
     ...(lacks.links ? [] : ([['read_file', { path: 'plain.txt' }]] as typeof ways)),
   ]
   Object.assign(space.context, { mode: 'auto', known: new Set() })
@@ -335,8 +326,6 @@ test('keys and passwords are read only with the user’s leave, under whatever n
   for (const args of [{}, { offset: 1 }])
     expect((await space.run('read_file', { path: '.env', ...args })).ok).toBe(true)
   expect(space.asked).toHaveLength(ways.length + 1) // what it knows needs no leave
-  await space.run('write_file', { file: 'b.txt + .env', path: 'd.zip' })
-  expect((await space.run('read_file', { path: 'd.zip' })).text).toContain('.env (')
   space.write('.env', 'TOKEN=another needle')
   space.context.mode = 'full'
   expect((await space.run('search_files', { query: 'needle' })).text).toContain('TOKEN=another')
@@ -381,11 +370,7 @@ test('the file that is opened is judged, wherever it lies and whatever it is cal
   for (const args of [{}, { path: 'docs' }, { path: 'table.docx' }])
     expect((await space.run('search_files', { query: 'needle', ...args })).meta.count ?? 0).toBe(0)
   // Under a name that doesn't tell it any more, it would be read unasked.
-  for (const [tool, args] of [
-    ['move_file', { from: 'env/.env', to: 'd.txt' }],
-    ...(lacks.links ? [] : [['write_file', { file: 'docs', path: 'd.zip' }] as const]),
-  ] as const)
-    expect(await space.run(tool, args)).toMatchObject({ ok: false, denied: true })
+  expect(await space.run('move_file', { from: 'env/.env', to: 'd.txt' })).toMatchObject({ ok: false, denied: true })
   space.answer = () => true
   space.asked.length = 0
   for (const path of paths) expect(await space.run('read_file', { path }), path).toMatchObject({ ok: true })
@@ -401,7 +386,6 @@ test('everyday files are read without a question', async () => {
   Object.assign(space.context, { mode: 'auto' })
   for (const path of [...names, 'plain.eml', 'plain.eml/bill.txt', 'locked.eml'])
     expect(await space.run('read_file', { path }), path).toMatchObject({ ok: true })
-  expect(await space.run('write_file', { file: '.', path: 'all.zip' })).toMatchObject({ ok: true })
   space.write('secret.mp3', Uint8Array.of(0xff, 0xfb, 0))
   expect(await space.run('write_file', { file: 'secret.mp3', path: 'a.mp3' })).toMatchObject({ ok: true })
   expect(await space.run('move_file', { from: '.env.example', to: '.env' })).toMatchObject({ ok: true })
@@ -452,24 +436,63 @@ test('edits keep the encoding and the line ends of a file', async () => {
   expect(space.read('odd.txt')).toBe('好')
 })
 
-test('text never becomes a file that only has the name of a document', async () => {
-  const space = new Workspace({ 'letter.md': 'Dear', 'download.tmp': '%PDF-1.7', 'plain.docx': 'Dear' })
-  const calls: [string, Record<string, unknown>][] = [
-    ['write_file', { path: 'letter.odt', content: 'Dear' }],
-    ['write_file', { path: 'Plan.PNG', content: '<svg/>' }],
-    ['write_file', { path: 'list.xlsm', content: 'a,b' }],
-    ['edit_file', { path: 'plain.docx', old_string: 'Dear', new_string: 'Hello' }],
-    ['move_file', { from: 'letter.md', to: 'letter.pdf' }],
-  ]
-  for (const [tool, args] of calls) {
-    const { ok, text } = await space.run(tool, args)
-    expect([tool, ok], text).toEqual([tool, false])
-    expect(text).toContain('.docx 或 .pdf')
+test('documents stay as they are, and text gets no name under which it would not open', async () => {
+  const kept = {
+    ...Object.fromEntries(
+      ['report.docx', 'budget.xlsx', 'talk.pptx', 'form.pdf'].map(name => [
+        name,
+        readFileSync(`tests/documents/${name}`),
+      ]),
+    ),
+    'plain.txt': readFileSync('tests/documents/report.docx'), // whatever it is called
+    'old.doc': gunzipSync(readFileSync('tests/documents/talk.ppt.gz')), // Office kept all three in one kind of archive
+    'old.xls': gunzipSync(readFileSync('tests/documents/talk.ppt.gz')),
+    'a.rtf': String.raw`{\rtf1\ansi Title}`,
   }
+  const pages = { 'letter.doc': '<p>Title', 'letter.md': 'Title' }
+  const space = new Workspace({ ...kept, ...pages })
+  const names = ['a.docx', 'a.pdf', 'a.xlsx', 'a.pptx', 'a.odt']
+  const calls: [string, Record<string, unknown>][] = [
+    ...Object.keys(kept).flatMap((path): typeof calls => [
+      ['edit_file', { path, old_string: 'Title', new_string: 'Head' }],
+      ['write_file', { path, content: '<p>Head' }],
+    ]),
+    ...names.map((path): (typeof calls)[0] => ['write_file', { path, content: '<p>Head' }]),
+    ...['letter.doc', 'letter.md'].flatMap((path): typeof calls => [
+      ['move_file', { from: path, to: 'a.docx' }],
+      ['write_file', { file: path, path: 'a.docx' }],
+    ]),
+  ]
+  for (const commands of [false, true]) {
+    space.context.commands = commands
+    for (const [tool, args] of calls) {
+      const { ok, text } = await space.run(tool, args)
+      expect([tool, args, ok, text.includes('.csv'), text.includes('run_command')]).toEqual([
+        ...[tool, args, false, true, commands],
+      ])
+    }
+  }
+  expect((await space.run('write_file', { path: 'Plan.PNG', content: '<svg/>' })).text).toContain('.png')
   expect(space.asked).toEqual([])
-  expect(readdirSync(space.root).sort()).toEqual(['download.tmp', 'letter.md', 'plain.docx'])
-  expect(await space.run('move_file', { from: 'download.tmp', to: 'paper.pdf' })).toMatchObject({ ok: true })
-  expect(await space.run('write_file', { path: 'main.ts', content: '' })).toMatchObject({ ok: true })
+  expect(readdirSync(space.root).sort()).toEqual(Object.keys({ ...kept, ...pages }).sort())
+  for (const [name, bytes] of Object.entries(kept)) expect(readFileSync(space.path(name))).toEqual(Buffer.from(bytes))
+})
+
+test('a web page may be a letter for Word, and documents are moved and copied under names that fit', async () => {
+  const report = readFileSync('tests/documents/report.docx')
+  const space = new Workspace({ 'report.docx': report, 'download.tmp': '%PDF-1.7' })
+  for (const [tool, args] of [
+    ['write_file', { path: 'letter.doc', content: '<p>Dear Ada' }],
+    ['write_file', { path: 'letter.doc', content: '<p>Dear Zoë' }],
+    ['edit_file', { path: 'letter.doc', old_string: 'Dear', new_string: 'Hello' }],
+    ['move_file', { from: 'report.docx', to: 'old/report.docx' }],
+    ['write_file', { file: 'old/report.docx', path: 'copy.docx' }],
+    ['move_file', { from: 'download.tmp', to: 'paper.pdf' }],
+    ['write_file', { path: 'main.ts', content: '' }],
+  ] as const)
+    expect(await space.run(tool, args), JSON.stringify(args)).toMatchObject({ ok: true })
+  expect(space.read('letter.doc')).toBe('\ufeff<p>Hello Zoë')
+  expect(readFileSync(space.path('copy.docx'))).toEqual(report)
 })
 
 test('what was made in the chat is saved as it is, under a name that fits', async () => {
@@ -493,72 +516,6 @@ test('what was made in the chat is saved as it is, under a name that fits', asyn
     `新建文件 ${space.path('copy.pptx')}`,
   ])
 })
-
-test('a picture is saved in the format that its new name says, and as light as the user needs it', async () => {
-  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const
-  const png = await sharp({ create: { width: 600, height: 600, channels: 3, background: 'red', noise } })
-    .png()
-    .toBuffer()
-  const space = new Workspace({ 'a.png': png, 'a.pdf': '%PDF-'.padEnd(2000) })
-  Object.assign(space.context, { browser: { platform: { pictures } } })
-  const save = (path: string, more = {}) => space.run('write_file', { path, file: 'a.png', ...more })
-  const { text, meta } = await save('Photo.JPG', { max_kb: 50 })
-  const { size } = statSync(space.path('Photo.JPG'))
-  expect(size).toBeLessThanOrEqual(50_000)
-  expect([text.includes('KB'), meta.size]).toEqual([true, size])
-  const made = [
-    await sharp(space.path('Photo.JPG')).metadata(),
-    await save('b.webp'),
-    await save('b.png', { max_kb: 9999 }),
-    await save('face.png', { pixels: '60x90 of 20, 0, 50, 80' }),
-    await save('half.png', { pixels: 'of 50,0,50,100 turned -90' }),
-  ]
-  expect(made).toMatchObject([{ format: 'jpeg' }, ...Array(4).fill({ ok: true })])
-  expect(await sharp(space.path('face.png')).metadata()).toMatchObject({ width: 60, height: 90 })
-  expect(await sharp(space.path('half.png')).metadata()).toMatchObject({ width: 600, height: 300 })
-  await save('wide.png', { pixels: '300x of 0,0,100,50' })
-  expect(await sharp(space.path('wide.png')).metadata()).toMatchObject({ width: 300, height: 150 })
-  expect((await save('blue.png', { pixels: 'blue' })).text).toContain('blue')
-  expect(readFileSync(space.path('b.png'))).toEqual(png)
-  expect((await save('a.docx')).ok).toBe(false)
-  expect((await save('b.pdf', { file: 'a.pdf', max_kb: 1 })).text).toContain('没法变得这么小')
-})
-
-test("without LibreOffice, an old Word file or one of LibreOffice's says how it can be changed", async () => {
-  vi.stubEnv('PATH', '')
-  onTestFinished(() => void vi.unstubAllEnvs())
-  const old = gunzipSync(readFileSync('tests/documents/talk.ppt.gz'))
-  const space = new Workspace({ 'a.doc': old, 'a.ods': zipSync({ 'content.xml': new Uint8Array(9) }) })
-  expect((await space.run('read_file', { path: 'a.doc' })).text).toContain('write_file')
-  for (const path of ['a.doc', 'a.ods']) {
-    const { ok, text } = await space.run('edit_file', { path, old_string: 'Title', new_string: 'Head' })
-    expect([ok, text]).toEqual([false, expect.stringContaining('write_file')])
-  }
-  space.write('a.xlsx', readFileSync('tests/documents/budget.xlsx'))
-  const { ok, text } = await space.run('write_file', { path: 'b.ods', file: 'a.xlsx' })
-  expect([ok, text]).toEqual([false, expect.stringContaining('LibreOffice')])
-})
-
-test.skipIf(lacks.libreOffice)(
-  "files of Office become LibreOffice's own, and are changed as such",
-  async () => {
-    const names = ['budget.xlsx', 'letter.docx', 'talk.pptx']
-    const space = new Workspace(Object.fromEntries(names.map(name => [name, readFileSync(`tests/documents/${name}`)])))
-    space.context.extract = async path => xlsxText(readFileSync(path))
-    for (const [file, path, old_string, new_string, ...shown] of [
-      ['budget.xlsx', 'a.ods', 'A & B\t1.5', 'A & B\t2.5', 'A & B\t2.5\n\t5', '只有 B1'], // with the result of a formula
-      ['letter.docx', 'a.odt', 'Tuesday\tclosed', 'Tuesday\t9\nFriday\t8', 'Tuesday\t9\nFriday\t8', 'Monday\t9 to 5'],
-      ['talk.pptx', 'a.odp', 'Point 2', 'Point 3', 'Title 2', 'Point 3'],
-    ] as const) {
-      expect(await space.run('write_file', { path, file })).toMatchObject({ ok: true })
-      const { ok, text, meta } = await space.run('edit_file', { path, old_string, new_string })
-      expect([ok, meta], text).toMatchObject([true, { backup: expect.any(String) }])
-      const made = openDocumentText(readFileSync(space.path(path)), new TextBudget()).text
-      for (const words of shown) expect(made).toContain(words)
-    }
-  },
-  60_000,
-)
 
 test('an archive tells its files, and gives them out one by one', async () => {
   const photo = randomBytes(3000)
@@ -651,31 +608,8 @@ test('a long text that the user sent can be read on, by its name', async () => {
   expect((await space.run('read_file', { path: 'b.log' })).ok).toBe(false)
 })
 
-test('files and folders become an archive, and a calendar has the line ends that it needs', async () => {
-  const space = new Workspace({
-    '照片/a.jpg': 'beach',
-    '照片/old/a.jpg': 'hill',
-    'a.txt': 'x'.repeat(3000),
-    'b/a.txt': '2',
-  })
-  const picture = { bytes: strToU8('cat'), ext: 'jpg', name: 'Our cat: 1.png' }
-  space.context.fileOfChat = async id => (id === 'i1' ? picture : null)
-  const { ok } = await space.run('write_file', { path: 'to mum.zip', file: '照片 + a.txt + b/a.txt + i1' })
-  const packed = Object.entries(unzipSync(readFileSync(space.path('to mum.zip'))))
-  expect([ok, packed.map(([name, bytes]) => [name, strFromU8(bytes.slice(0, 5))])]).toEqual([
-    true,
-    [
-      ...[
-        ['照片/a.jpg', 'beach'],
-        ['照片/old/a.jpg', 'hill'],
-      ],
-      ['a.txt', 'xxxxx'],
-      ['a-2.txt', '2'],
-      ['Our cat 1.jpg', 'cat'],
-    ],
-  ])
-  expect((await space.run('write_file', { path: 'b.zip', file: 'nothing.jpg + a.txt' })).text).toContain('不存在')
-  expect((await space.run('write_file', { path: 'c.zip', file: '../..' })).ok).toBe(false)
+test('a calendar has the line ends that it needs', async () => {
+  const space = new Workspace()
   await space.run('write_file', { path: 'a.ics', content: 'BEGIN:VCALENDAR\nEND:VCALENDAR\n' })
   expect(space.read('a.ics')).toBe('BEGIN:VCALENDAR\r\nEND:VCALENDAR\r\n')
 })
@@ -817,12 +751,12 @@ test('long and odd files are read in parts, as text, or not at all', async () =>
 })
 
 test('what can be read when it is attached, such as an e-book, is read and searched in a folder, too', async () => {
-  const space = new Workspace({ 'book.epub': Uint8Array.of(0x50, 0x4b, 3, 4, 0), 'talk.ppsx': 'PK' })
+  const space = new Workspace({ 'book.epub': 'PK\x03\x04\0', 'talk.ppsx': 'PK\x03\x04\0' })
   for (const path of ['book.epub', 'talk.ppsx']) {
     expect((await space.run('read_file', { path })).text).toContain(`text of ${path}`)
     expect((await space.run('search_files', { query: `of ${path}` })).text).toContain(`${space.path(path)}:1: text`)
     const change = { path, old_string: 'text', new_string: 'word' }
-    expect((await space.run('edit_file', change)).text).toMatch(/^Error: .*(?:\.epub|\.docx)/)
+    expect((await space.run('edit_file', change)).text).toMatch(/^Error: .*\.csv/)
   }
 })
 
@@ -1093,37 +1027,6 @@ test.runIf(process.platform === 'win32')(
     expect([ok, text]).toEqual([false, expect.stringContaining('a.txt 正在别的程序里打开着')])
   },
 )
-
-test('a Word file of a few kB that keeps its reader busy for ever is given up, and holds up nothing', async () => {
-  const space = new Workspace({ 'a.docx': oddDocument('<!--'.repeat(1_000_000)) })
-  expect(statSync(space.path('a.docx')).size).toBeLessThan(10_000)
-  const edit = { path: 'a.docx', old_string: 'Head', new_string: 'Title' }
-  const { ok, text } = await afterAMinute(() => space.run('edit_file', edit))
-  expect([ok, text]).toEqual([false, expect.stringContaining('一分钟')])
-})
-
-test('new words in an RTF letter are written in its own way, and words that stand there otherwise lead to another format', async () => {
-  const space = new Workspace({ 'a.rtf': String.raw`{\rtf1\ansi Dear Ann, it costs 5 \'80}` })
-  const edit = (old_string: string, new_string: string) =>
-    space.run('edit_file', { path: 'a.rtf', old_string, new_string })
-  expect((await edit('Ann', 'Zoë {X}\nand 你')).ok).toBe(true)
-  expect(space.read('a.rtf')).toBe(
-    String.raw`{\rtf1\ansi Dear Zo\u235? \{X\}\par
-and \u20320?, it costs 5 \'80}`,
-  )
-  expect(await edit('5 €', '6 €')).toMatchObject({ ok: false, text: expect.stringContaining('.docx') })
-  expect((await edit('', 'Hello')).ok).toBe(false)
-})
-
-test('how Office files are changed is told once a turn', async () => {
-  const space = new Workspace({ 'a.docx': 'PK', 'b.docx': 'PK', 'a.xlsx': 'PK', 'b.xlsx': 'PK' })
-  space.context.told = new Set()
-  const lengths: number[] = []
-  for (const path of ['a.docx', 'b.docx', 'a.xlsx', 'b.xlsx'])
-    lengths.push((await space.run('read_file', { path })).text.length)
-  const [word = 0, nextWord = 0, table = 0, nextTable = 0] = lengths
-  expect([word - nextWord > 200, table - nextTable > 200, nextWord < 200, nextTable < 200]).toEqual(Array(4).fill(true))
-})
 
 test('a search that finds nothing tells which folders it passed by, and looks into them when asked', async () => {
   const space = new Workspace({ 'a.txt': 'hay', 'lib/node_modules/left/index.js': 'needle' })

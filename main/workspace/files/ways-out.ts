@@ -9,7 +9,7 @@ const elsewhere = /[[\\/:](?:[^[\\/:'!]|'')*'!|\|[^!|]*!/
 const filledLink = /\bHYPERLINK\s*\(\s*(?!"(?:#|mailto:|tel:)|(?:"[^"]*"|\$?[A-Z]{1,3}\$?\d+)\s*[,;)])/i
 
 /** Whether a formula leads out of its file. It may have come along with a stranger's text. */
-export function leadsOut(formula: string): boolean {
+function leadsOut(formula: string): boolean {
   const code = formula.replace(/"(?:[^"]|"")*"/g, '""')
   return asking.test(code) || elsewhere.test(code) || filledLink.test(formula)
 }

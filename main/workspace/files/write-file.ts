@@ -1,40 +1,36 @@
 import { sizeText } from '../../../shared/basics/format'
+import { valueText } from '../../../shared/basics/values'
 import { wordsIn } from '../../../shared/basics/word-count'
 import { looksBinary } from '../../../shared/formats/older-encoding'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { extentText } from '../../../shared/workspace'
-import { withoutWaysOut } from '../../documents'
 import { largestText, readGuarded } from '../disk/guarded-file'
 import { statOf } from '../disk/stat-of'
 import type { FileTool, FileToolContext } from '../file-tool'
-import { isMadeOfText } from '../pages/page-source'
 import { newToolPath, requiredText } from '../tool-path'
 import { workOnFile } from '../work-on-file'
 import { changeFile } from './edit/change-file'
-import { assertTextName } from './edit/text-name'
-import { writePage } from './make/save-file'
-import { saveMade } from './make/save-made'
+import { assertText } from './edit/text-name'
+import { saveCopy } from './save-copy'
+import { withoutWaysOut } from './ways-out'
 
 /** Makes a file or replaces all that is in it. */
 export const writeFile: FileTool = async (args, context) => {
   const { roots } = context
   const path = await newToolPath(args.path, roots)
-  if (args.file) return saveMade(args, path, context)
+  const file = valueText(args.file)
+  if (file) return saveCopy(file, path, context)
   const written = requiredText(args, 'content')
   const content = contentFor(path, written, context)
-  if (isMadeOfText(path)) return writePage(content, path, context)
-  assertTextName(path, context)
+  assertText(path, context)
   const before = await statOf(path)
   if (before?.isDirectory()) throw new ToolInputError(translate('这是一个文件夹：{0}', path))
-  const old = before && before.size <= largestText ? await readGuarded(path, roots, largestText) : null
-  const bytes = old && !looksBinary(old) ? old : null
+  const old = before && (await readGuarded(path, roots, largestText))
+  if (old) assertText(path, context, old)
+  const bytes = old && before.size <= largestText && !looksBinary(old) ? old : null
   const words = wordsIn(path, content)
-  const change = await workOnFile(
-    'newContent',
-    { op: 'write', bytes, content, marked: needsMark(path, context) },
-    context.signal,
-  )
+  const change = await workOnFile('newContent', { bytes, content, marked: needsMark(path, context) }, context.signal)
   if (before && !bytes) {
     change.diff.unshift({ t: '@', s: translate('…原来的内容（{0}）没法逐行比较', sizeText(Number(before.size))) })
   }

@@ -16,8 +16,6 @@ import { attachmentsIn, attachmentsOnCard } from '../attachments/attachment-stor
 export interface NamedFile {
   name: string
   src: string
-  /** Of the text that it was made of. */
-  source?: string
 }
 
 /** What the user sent in a message, also with what followed its other versions, or what was made in an answer. */
@@ -35,13 +33,10 @@ function madeIn(parts: MessagePart[]): NamedFile[] {
   return parts.flatMap(part => {
     if (part.type === 'gen') return part.jobs.flatMap(({ src }) => (src ? named(promptStart(part.prompt), src) : []))
     if (part.type !== 'tool') return []
-    const { src, name, title, source, undone } = fieldsOf(part.meta)
+    const { src, name, title, undone } = fieldsOf(part.meta)
     const [address, called] = [valueText(src), valueText(name ?? title)]
     const isMade = address.startsWith(attachmentUrl('')) && called && !undone
-    return [
-      ...(isMade ? [{ ...named(called, address), ...(source ? { source: valueText(source) } : {}) }] : []),
-      ...madeIn(part.sub?.parts ?? []),
-    ]
+    return [...(isMade ? [named(called, address)] : []), ...madeIn(part.sub?.parts ?? [])]
   })
 }
 

@@ -1,6 +1,6 @@
 import { type BigIntStats, constants } from 'node:fs'
 import { access, lstat } from 'node:fs/promises'
-import { fileKind, isReadAsPage, isWebPage } from '../../../../shared/formats/file-kinds'
+import { isReadAsPage, isWebPage } from '../../../../shared/formats/file-kinds'
 import { looksBinary } from '../../../../shared/formats/older-encoding'
 import { Slots } from '../../../../shared/pacing/slots'
 import { translate } from '../../../../shared/texts/translate'
@@ -19,15 +19,12 @@ import { insideFreeFolders, resolveToolPath } from '../../tool-path'
 import { backupFile, markOfChange } from '../../undo/backups'
 import type { NewContent } from './new-content'
 
-export interface FileChange
-  extends Omit<NewContent, 'count'>,
-    Pick<FileChangeMeta, 'size' | 'pages' | 'words' | 'cleaned'> {
+interface FileChange extends NewContent, Pick<FileChangeMeta, 'size' | 'words'> {
   op: 'write' | 'edit'
   path: string
   /** The file from which the change was worked out; null: there was none. */
   before: BigIntStats | null
-  /** Its lines are those of what a file is made of, where that isn't text. */
-  question: Omit<WriteApproval, 'risk'>
+  question: Pick<WriteApproval, 'title' | 'detail' | 'created'>
   /** What the model reads afterwards. */
   done: string
 }
@@ -40,16 +37,13 @@ export async function changeFile(change: FileChange, context: FileToolContext): 
   const { op, path, before, question, added, removed, diff } = change
   if (before) await assertWritable(path)
   const page = pageIn(change)
-  const lines = question.diff ?? diff
-  const isEdit = op === 'edit' || question.diff !== undefined
   const free = isFree(path, context)
-  if (!isEdit && !free && !isKnown(before, context)) {
+  if (op === 'write' && !free && !isKnown(before, context)) {
     throw new ToolInputError(
       translate('{0} 现在的内容你还没有读过，写了就会丢失。先读取它，保留别人的改动，再写', path),
     )
   }
-  const isMarkup = page && isEdit && !['xlsx', 'ods'].includes(fileKind(path) ?? '')
-  const asked = { ...question, diff: isMarkup ? wordsOf(lines) : lines, page }
+  const asked = { ...question, diff: page && op === 'edit' ? wordsOf(diff) : diff, page }
   const mayWrite = free || (await approveWrite(context, asked, [path]))
   if (!mayWrite) return denied({ op, path, added, removed, diff })
   return writing.use(() => write(change, context), context.signal)
@@ -65,8 +59,7 @@ async function assertWritable(path: string): Promise<void> {
 /** With larger pictures in it than this, the question would take its time. */
 const largestPage = 4 * 1024 * 1024
 
-function pageIn({ op, path, bytes, question }: FileChange): WriteApproval['page'] {
-  if (question.page) return question.page.html.length > largestPage ? undefined : question.page
+function pageIn({ op, path, bytes }: FileChange): WriteApproval['page'] {
   if (!isReadAsPage(path, op) || bytes.length > largestPage) return undefined
   const html = decodeTextBytes(bytes)
   return isWebPage(path, html) ? { html, path } : undefined
@@ -93,7 +86,7 @@ const isFree = (path: string, { free, roots }: FileToolContext) =>
 const isKnown = (file: BigIntStats | null, { known }: FileToolContext) => !file || !known || known.has(versionOf(file))
 
 async function write(change: FileChange, context: FileToolContext): Promise<ToolResult> {
-  const { op, path, before, bytes, hash: after, done, added, removed, diff, size, pages, words, cleaned } = change
+  const { op, path, before, bytes, hash: after, done, added, removed, diff, size, words } = change
   const { roots, known } = context
   const now = await statOf(path)
   // The user may have worked on it while the question was open.
@@ -107,9 +100,7 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
     removed,
     diff,
     size,
-    pages,
     words,
-    ...(cleaned && { cleaned }),
     ...(op === 'write' && { created: before === null }),
     ...((await lstat(path).catch(() => null))?.isSymbolicLink() && { real: await realPlaceOf(path) }),
     after,

@@ -15,11 +15,8 @@ const context = 3
 const mostRows = 400
 const longestRow = 2000
 
-/**
- * The change from one text to another as cards show it: the changed lines with some around them, and notes for the rest.
- * `numberOf` tells what number a line has for the user.
- */
-export function lineDiff(before: string, after: string, numberOf = (line: number) => line): LineDiff {
+/** The change from one text to another as cards show it: the changed lines with some around them, and notes for the rest. */
+export function lineDiff(before: string, after: string): LineDiff {
   const [old, next] = [linesOf(before), linesOf(after)]
   const runs = lineRuns(old, next)
   const shown: Shown[] = []
@@ -27,7 +24,7 @@ export function lineDiff(before: string, after: string, numberOf = (line: number
   for (const [index, { t, count }] of runs.entries()) {
     const lines = t === '+' ? next.slice(j, j + count) : old.slice(i, i + count)
     if (t !== ' ') shown.push({ t, lines })
-    else shown.push(...fold(lines, index === 0, index === runs.length - 1, numberOf))
+    else shown.push(...fold(lines, index === 0, index === runs.length - 1))
     if (t !== '+') i += count
     if (t !== '-') j += count
   }
@@ -40,12 +37,12 @@ interface Shown {
 }
 
 /** Of an unchanged run only what lies beside a change. */
-function fold(lines: string[], isFirst: boolean, isLast: boolean, numberOf: (line: number) => number): Shown[] {
+function fold(lines: string[], isFirst: boolean, isLast: boolean): Shown[] {
   const note = (text: string): Shown => ({ t: '@', lines: [text] })
   const rows = (from: number, to?: number): Shown => ({ t: ' ', lines: lines.slice(from, to) })
   if (isFirst) {
     const from = lines.length - context
-    return from > 0 ? [note(translate('…第 {0} 行起', numberOf(from + 1))), rows(from)] : [rows(0)]
+    return from > 0 ? [note(translate('…第 {0} 行起', from + 1)), rows(from)] : [rows(0)]
   }
   if (isLast) return [rows(0, context)]
   if (lines.length <= 2 * context + 1) return [rows(0)]

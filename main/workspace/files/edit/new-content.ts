@@ -4,10 +4,8 @@ import { lineRuns } from '../../../../shared/edits/line-runs'
 import { type PlainSigns, plainMarks, plainSpaces } from '../../../../shared/edits/plain-signs'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
-import type { Kept } from '../../../documents'
 import {
   type DecodedText,
-  decodeTextBytes,
   decodeWithEncoding,
   encodeLikeFile,
   lettersMissingIn,
@@ -18,46 +16,49 @@ import { editMissHint } from './edit-miss-hint'
 import { type LineDiff, lineDiff } from './line-diff'
 
 /** A piece of a file's text, and what comes in its place: at its only one, or at `all`. */
-export interface Edit {
+interface Edit {
   path: string
   old: string
   next: string
   all: boolean
 }
 
-/**
- * What a tool wants of a file. `bytes` is what it holds now; null for one that is new, too large to be read, or no text.
- * Programs that open one that is `marked` miss its umlauts without a byte-order mark. `numberOf` tells what number a line
- * has for the user.
- */
-export type Rewrite =
-  | { op: 'write'; bytes: Uint8Array | null; content: string; marked: boolean }
-  | ({ op: 'edit'; bytes: Uint8Array; marked?: boolean; numberOf?: (line: number) => number } & Edit)
+/** Programs that open a file which is `marked` miss its umlauts without a byte-order mark. */
+interface Rewritten<Bytes> {
+  /** What the file holds now. */
+  bytes: Bytes
+  marked: boolean
+}
 
 export interface NewContent extends LineDiff {
   /** In the encoding that the file had. */
   bytes: Uint8Array
   hash: string
-  /** How many places an edit replaced. */
-  count: number
-  kept?: Kept
 }
 
-/** Works out what a file will hold, and the change as cards show it. Touches nothing, so a thread can do it. */
-export function newContent(rewrite: Rewrite): NewContent {
-  if (rewrite.op === 'write') {
-    const { bytes, marked } = rewrite
-    const old = bytes && decodeWithEncoding(bytes)
-    const content = withEndsOf(old?.text ?? '', rewrite.content)
-    const enc = encodingFor(content, old, marked)
-    return { ...hashed(encodeLikeFile(content, enc, marked)), count: 1, ...lineDiff(old?.text ?? '', content) }
-  }
-  if (!rewrite.old) throw new ToolInputError(translate('old_string 不能为空'))
-  const old = decodeWithEncoding(rewrite.bytes)
-  if (old.lossy) throw new ToolInputError(translate('文件的编码无法识别，改动后没法原样写回：{0}', rewrite.path))
-  const edit = replaceText(old.text, rewrite.old, rewrite.next, rewrite.all)
+/**
+ * Works out what a file will hold, and the change as cards show it. Touches nothing, so a thread can do it. `bytes` is null
+ * for a file that is new, too large to be read, or no text.
+ */
+export function newContent({
+  bytes,
+  content: written,
+  marked,
+}: Rewritten<Uint8Array | null> & { content: string }): NewContent {
+  const old = bytes && decodeWithEncoding(bytes)
+  const content = withEndsOf(old?.text ?? '', written)
+  const enc = encodingFor(content, old, marked)
+  return { ...hashed(encodeLikeFile(content, enc, marked)), ...lineDiff(old?.text ?? '', content) }
+}
+
+/** The same for an edit, with the places that it has replaced and the words that the text then has. */
+export function editText({ path, old: piece, next, all, bytes, marked }: Rewritten<Uint8Array> & Edit) {
+  if (!piece) throw new ToolInputError(translate('old_string 不能为空'))
+  const old = decodeWithEncoding(bytes)
+  if (old.lossy) throw new ToolInputError(translate('文件的编码无法识别，改动后没法原样写回：{0}', path))
+  const { text, count, before, after } = replaceText(old.text, piece, next, all)
   // That it is an old Chinese text is certain. Another guess may be wrong, and would then stay in the file for good.
-  const missing = old.enc === 'gb18030' ? [] : lettersMissingIn(old.enc, rewrite.next)
+  const missing = old.enc === 'gb18030' ? [] : lettersMissingIn(old.enc, next)
   if (missing.length > 0) {
     throw new ToolInputError(
       translate(
@@ -67,21 +68,8 @@ export function newContent(rewrite: Rewrite): NewContent {
       ),
     )
   }
-  const { marked = false } = rewrite
-  const enc = encodingFor(edit.text, old, marked)
-  const { count, kept, before, after } = edit
-  return {
-    ...hashed(encodeLikeFile(edit.text, enc, marked)),
-    count,
-    kept,
-    ...lineDiff(before, after, rewrite.numberOf),
-  }
-}
-
-/** With the words that a text then has. */
-export function editText(edit: Extract<Rewrite, { op: 'edit' }>): NewContent & { words: number | undefined } {
-  const change = newContent(edit)
-  return { ...change, words: wordsIn(edit.path, decodeTextBytes(change.bytes)) }
+  const content = hashed(encodeLikeFile(text, encodingFor(text, old, marked), marked))
+  return { ...content, ...lineDiff(before, after), count, words: wordsIn(path, text) }
 }
 
 /**
@@ -108,7 +96,6 @@ interface Replacement {
   /** The file's new text. */
   text: string
   count: number
-  kept: Kept
   /** The old and the new text as the model sees them. */
   before: string
   after: string
@@ -140,16 +127,10 @@ function replaceText(text: string, old: string, next: string, all: boolean): Rep
     )
   }
   const count = lines.length
-  const end = (lines.at(-1) ?? 0) + old.split('\n').length - 1
-  // A line break at the edge of `old` touches only one of its two lines.
-  const kept = {
-    above: (lines[0] ?? 0) - (old.startsWith('\n') ? 0 : 1),
-    below: before.split('\n').length - end + (old.endsWith('\n') ? 1 : 0),
-  }
   const isExact = count === exact.length
   if (isExact && !byLineFeeds) {
     const after = text.replaceAll(old, () => next)
-    return { text: after, count, kept, before, after }
+    return { text: after, count, before, after }
   }
   const pattern = old
     .split('\n')
@@ -162,7 +143,7 @@ function replaceText(text: string, old: string, next: string, all: boolean): Rep
     const put = own === old || isForSigns ? next : withSignsOf(own, next, signs)
     return byLineFeeds ? withLineFeeds(put).replaceAll('\n', '\r\n') : put
   })
-  return { text: replaced, count, kept, before, after: byLineFeeds ? withLineFeeds(replaced) : replaced }
+  return { text: replaced, count, before, after: byLineFeeds ? withLineFeeds(replaced) : replaced }
 }
 
 /** The next text, with the old one's signs around the words that stay. Blanks in a row are one gap, which stays or goes whole. */

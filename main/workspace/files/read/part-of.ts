@@ -1,10 +1,8 @@
 import { numberBetween } from '../../../../shared/basics/values'
 import { wordsIn, wordsTold } from '../../../../shared/basics/word-count'
 import { isDocument } from '../../../../shared/formats/file-kinds'
-import { sumsOfAll } from '../../../../shared/tables/column-sums'
 import { translate } from '../../../../shared/texts/translate'
 import { looked } from '../../file-tool'
-import { onOneLine } from '../../on-one-line'
 import type { SomeLines } from '../lines-of'
 import { markOfPage } from '../page-marks'
 
@@ -12,15 +10,14 @@ const usualLines = 2000
 const mostLines = 5000
 
 /** The lines of a text that the call asks for. */
-export function partOf(path: string, text: string, args: Record<string, unknown>, words = wordsIn(path, text)) {
+export function partOf(path: string, text: string, args: Record<string, unknown>) {
   const all = text.split('\n')
   const total = all.length - Number(text.endsWith('\n')) // which ends the last line, and begins none
   const { start, count } = rangeOf(args)
   const lines = all.slice(start - 1, start - 1 + count)
   const page = isDocument(path) && markOfPage(all.slice(0, start - 1), lines[0])
-  const added = onOneLine(sumsOfAll(path, text))
-  const sums = added && translate('。各列合计：{0}。要加总含某个词的行，用 search_files', added)
-  return shownPart(path, { lines, total }, args, { words: wordsTold(words), sums, above: page ? `${page}\n…\n` : '' })
+  const words = wordsTold(wordsIn(path, text))
+  return shownPart(path, { lines, total }, args, { words, above: page ? `${page}\n…\n` : '' })
 }
 
 export function rangeOf({ offset, limit }: Record<string, unknown>) {
@@ -38,7 +35,7 @@ export function shownPart(
   path: string,
   { lines: wanted, total }: SomeLines,
   args: Record<string, unknown>,
-  { words = '', sums = '', above = '' } = {},
+  { words = '', above = '' } = {},
 ) {
   const { ranged, start, mostLetters } = rangeOf(args)
   const fitting = linesWithin(wanted, mostLetters)
@@ -48,7 +45,7 @@ export function shownPart(
   const more = tooLong || end < total
 
   const shown = start > 1 || more ? translate('，这里是第 {0}-{1} 行', start, end) : ''
-  const header = translate('文件：{0}（共 {1} 行{2}）', path, total, words + shown + sums)
+  const header = translate('文件：{0}（共 {1} 行{2}）', path, total, words + shown)
   const body = above + lines.join('\n').slice(0, mostLetters)
   const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''
   return looked(`${header}\n\n${body}${tail}`, { op: 'read', path, count: total })

@@ -1,25 +1,19 @@
 import { extname } from 'node:path'
 import { sizeText } from '../../../../shared/basics/format'
-import { fileKind, mayBePage } from '../../../../shared/formats/file-kinds'
 import { looksBinary } from '../../../../shared/formats/older-encoding'
 import { translate } from '../../../../shared/texts/translate'
 import type { ToolResult } from '../../../../shared/tools/tool'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { decodeWithEncoding } from '../../../shell/disk/text-encoding'
 import { largestText, openForModel, readForModel } from '../../disk/guarded-file'
-import { lookAtWebPage } from '../../pages/look'
 import { workOnFile } from '../../work-on-file'
 import type { FileToRead } from '../read-file'
 import { partOf, rangeOf, shownPart } from './part-of'
 
 export async function readText(file: FileToRead): Promise<ToolResult> {
   const { path, size, args, context } = file
-  const kind = fileKind(path)
-  const isPage = args.look === true && (kind === 'page' || kind === 'drawing' || mayBePage(path))
-  if (isPage) refuseLong(file)
   const isLong = size > largestText
   const bytes = await readForModel(path, context, isLong ? 8000 : largestText)
-  if (isPage) return lookAtWebPage(path, bytes, args, context)
   if (looksBinary(bytes)) {
     const ending = extname(path).slice(1).toLowerCase() || translate('无扩展名')
     throw new ToolInputError(

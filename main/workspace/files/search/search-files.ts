@@ -1,7 +1,6 @@
 import { valueText } from '../../../../shared/basics/values'
 import { searchable } from '../../../../shared/edits/plain-signs'
 import { isDocument } from '../../../../shared/formats/file-kinds'
-import { noteOnTextNumbers } from '../../../../shared/sheets/sheet-text'
 import { translate } from '../../../../shared/texts/translate'
 import { ToolInputError } from '../../../../shared/tools/tool-failure'
 import { isThere } from '../../../shell/disk/is-there'
@@ -29,7 +28,7 @@ export const searchFiles: FileTool = async (args, context) => {
       ? await searchDocument(query, first, context)
       : await workOnFile('searchFolders', { query, mode, folders, roots, secrets }, signal)
   const goesOn = mode !== 'name' && (await searchDocuments(searchable(query), result, context))
-  const { hits, searched, scattered, documents, long, secret, passed, late, cut, sums } = result
+  const { hits, searched, scattered, documents, long, secret, passed, late, cut } = result
   const isFull = hits.length >= mostHits
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
@@ -50,28 +49,18 @@ export const searchFiles: FileTool = async (args, context) => {
   const unread = goesOn
     ? translate('\n还有 {0} 个文档没来得及搜索：再调用一次就接着搜索', documents.length)
     : passedOver(documents) + leftOut(long)
-  const added = sums.map(({ name, rows, sums }) =>
-    translate('\n{0} 里找到的 {1} 行，各列合计：{2}', onOneLine(name), rows, sums),
-  )
-  const textNumbers = hits.map(noteOnTextNumbers).find(Boolean)
-  const found = looked(
-    text +
-      (textNumbers ? `\n${textNumbers}.` : '') +
-      added.join('') +
-      (mode === 'name' ? '' : unread + keptBack(secret)),
-    {
-      op: 'search',
-      path: folders.join('; '),
-      count: hits.length || scattered.length,
-    },
-  )
+  const found = looked(text + (mode === 'name' ? '' : unread + keptBack(secret)), {
+    op: 'search',
+    path: folders.join('; '),
+    count: hits.length || scattered.length,
+  })
   return goesOn ? { ...found, changed: true } : found
 }
 
 async function searchDocument(query: string, path: string, context: FileToolContext): Promise<SearchResult> {
   const secret: string[] = []
   const text = await documentText(path, context).catch(noteSecret(secret, path))
-  const { hits, sums } = await workOnFile('searchText', { query: searchable(query), path, text }, context.signal)
+  const { hits } = await workOnFile('searchText', { query: searchable(query), path, text }, context.signal)
   return {
     hits: hits.slice(0, mostHits),
     searched: 1 - secret.length,
@@ -81,7 +70,6 @@ async function searchDocument(query: string, path: string, context: FileToolCont
     secret,
     passed: new Set(),
     late: false,
-    sums,
   }
 }
 
@@ -124,7 +112,6 @@ async function searchDocuments(query: string, result: SearchResult, context: Fil
       result.hits.push(...found.hits.slice(0, 5))
       if (found.hits.length > 5) result.cut = true
       if (found.isScattered) result.scattered.push(path)
-      result.sums.push(...found.sums)
     }
   }
   result.documents = left

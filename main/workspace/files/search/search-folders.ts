@@ -3,7 +3,6 @@ import { basename, dirname, join, sep } from 'node:path'
 import { fitsPattern } from '../../../../shared/basics/fits-pattern'
 import { searchable } from '../../../../shared/edits/plain-signs'
 import { fileFacts, isDocument } from '../../../../shared/formats/file-kinds'
-import { type ColumnSums, columnSums } from '../../../../shared/tables/column-sums'
 import { holdsKeys, keyStart } from '../../../safety'
 import { realPathOf } from '../../../shell/disk/folders'
 import { entriesIn, isFile } from '../../../shell/disk/look'
@@ -50,8 +49,6 @@ export interface SearchResult {
   late: boolean
   /** Some files have more than is listed. */
   cut?: boolean
-  /** Of the rows that were found in tables. */
-  sums: ColumnSums[]
 }
 
 export const mostHits = 80
@@ -103,7 +100,6 @@ class FolderSearch {
     secret: [],
     passed: new Set(),
     late: false,
-    sums: [],
   }
   private readonly query: string
   private readonly wantedName: string
@@ -210,7 +206,6 @@ class FolderSearch {
       result.scattered.push(path)
       return []
     }
-    if (isWhole) result.sums.push(...columnSums(path, text, query))
     return linesWith(query, path, text, before)
   }
 }
@@ -235,7 +230,7 @@ function holdsAll(query: string, path: string, text: string): boolean {
 export function searchText({ query, path, text }: { query: string; path: string; text: string }) {
   const hits = linesWith(query, path, text)
   const isScattered = hits.length === 0 && holdsAll(query, path, searchable(text))
-  return { hits, isScattered, sums: columnSums(path, text, query) }
+  return { hits, isScattered }
 }
 
 /**
