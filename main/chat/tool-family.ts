@@ -48,8 +48,6 @@ export interface ToolOffer {
   namesMedia?: true
   /** Copies a picture, video or sound of the open folders into the conversation. Answers its address, or null. */
   lendMedia?(path: string, signal: AbortSignal): Promise<string | null>
-  /** Hears of each call that went well, also of those to other families. What it says goes below the result. */
-  remark?(call: ToolRun, result: ToolResult): Promise<string>
   /** For calls that build on each other: once one has failed, this answers the family's later calls of that step. */
   afterFailure?(call: ToolRun): ToolResult
   /** Told to the model when the family joins a running turn. */

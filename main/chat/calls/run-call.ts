@@ -150,9 +150,7 @@ async function workOn(turn: RunningTurn, offer: ToolOffer, run: ToolRun): Promis
   const { args, brought } = offer.namesMedia ? await withFolderMedia(turn, run.args) : { args: run.args, brought: [] }
   const result = withBrought(await offer.run({ ...run, args }), brought)
   turn.noteFiles(result.meta)
-  if (!result.ok) return result
-  const remarks = await Promise.all([...turn.offers.values()].map(other => other.remark?.(run, result)))
-  return { ...result, text: [result.text, ...remarks.filter(Boolean)].join('\n') }
+  return result
 }
 
 /** A loaded skill may need more tools than the turn has. */

@@ -137,7 +137,7 @@ export function fitPlaceholder(
   return [{ ...block, ...boxOf(box), y: box.y + (box.h - h) * shareAbove[anchor], h, valign: anchor }, ...fitted]
 }
 
-export type Formula = Size & { latex: string; size: number }
+type Formula = Size & { latex: string; size: number }
 
 export function fitFormula({ m }: LayoutContext, latex: string, room: Size, sizes: Sizes): Formula {
   const measure = (size: number) => ({ latex, size, ...m.math(latex, size) })
