@@ -85,19 +85,26 @@ test('tasks are found by their id or their call, and ended ones are forgotten af
   expect(registry.list('chat').map(({ id }) => id)).toEqual(['1', '3'])
 })
 
-test('a chat learns of the commands of others in its folders and can end them, and theirs is told without being woken', () => {
-  const { registry, woken } = start()
+test('a chat learns of its own commands in its folders, and neither learns of those of others nor can end them', () => {
+  const { registry } = start()
   const folder = folderOf()
   const server = taskOf('1', { cwd: join(folder, 'site') })
   for (const task of [server, taskOf('2', { cwd: `${folder}-other` }), taskOf('3')]) registry.addShell(task)
-  expect(registry.commandsIn([folder])).toEqual([server])
-  expect(registry.stop('other', '1', 'model')).toMatchObject({ running: true })
-  expect(server.stop).toHaveBeenCalled()
-  expect(server).not.toHaveProperty('stoppedBy') // else its own chat would not be told
-  registry.deliver({ convId: 'chat', replyTo: 'main', ledger: task }, { ...note, kind: 'stopped' })
+  expect([registry.commandsIn('chat', [folder]), registry.commandsIn('other', [folder])]).toEqual([[server], []])
+  expect(registry.stop('other', '1', 'model')).toBeNull()
+  expect(server.stop).not.toHaveBeenCalled()
+})
+
+test('the assistant is woken for a command that was stopped, unless the user has stopped everything', () => {
+  const { registry, woken } = start()
+  const stopped = { ...note, kind: 'stopped' as const }
+  registry.deliver({ convId: 'chat', replyTo: 'main', ledger: task }, stopped)
   vi.advanceTimersByTime(5000)
-  expect(woken).toEqual([])
-  expect(registry.notesOf('chat').take({ requestId: 'r' })).toHaveLength(1)
+  expect(woken).toEqual(['chat'])
+  registry.stopAll('other')
+  registry.deliver({ convId: 'other', replyTo: 'main', ledger: task }, stopped)
+  vi.advanceTimersByTime(5000)
+  expect(woken).toEqual(['chat'])
 })
 
 test('foreground commands go to the background, one or all', () => {

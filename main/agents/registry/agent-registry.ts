@@ -118,8 +118,8 @@ export class AgentRegistry implements TaskRegistry {
     return this.shellsOf(convId).filter(task => task.parent === id && isAtWork(task))
   }
 
-  commandsIn(folders: readonly string[]): ShellTask[] {
-    const running = this.shells.filter(task => task.background && isAtWork(task))
+  commandsIn(convId: string, folders: readonly string[]): ShellTask[] {
+    const running = this.shellsOf(convId).filter(task => task.background && isAtWork(task))
     return running.filter(({ cwd }) => cwd !== undefined && isInsideFolders(cwd, folders))
   }
 
@@ -201,14 +201,12 @@ export class AgentRegistry implements TaskRegistry {
     return true
   }
 
-  /** Null when there is no such task. A command may be another conversation's, which is told. */
+  /** Null when the conversation has no such task. */
   stop(convId: string, reference: string, by: Stopper): StoppedTask | null {
-    const command = this.shells.find(({ id, background }) => background && id === reference.trim())
-    const task = this.task(convId, reference) ?? command
+    const task = this.task(convId, reference)
     if (!task) return null
     const running = isAtWork(task)
-    if (running && task.convId !== convId) command?.stop()
-    else if (running) stopTask(task, by)
+    if (running) stopTask(task, by)
     else if ('round' in task) task.retire?.(by)
     return { id: task.id, label: task.label, running }
   }
@@ -254,7 +252,7 @@ export class AgentRegistry implements TaskRegistry {
     for (const convId of this.conversations.keys()) this.keep(convId)
     this.closing = true
     const running = this.shells.filter(isAtWork)
-    for (const task of running) task.stop()
+    for (const task of running) stopTask(task, 'program') // what was just kept tells of them
     await Promise.all(running.map(({ ended }) => ended))
     this.store.flush()
   }

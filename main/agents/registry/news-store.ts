@@ -62,7 +62,7 @@ export class NewsStore {
   afterRestart(convId: string): HeldNote[] {
     const path = this.pathOf(convId)
     const { notes, losses } = newsShape(path && readJsonFile(path)) ?? { notes: [], losses: [] }
-    // Commands are stopped when the program ends, and some have still told of it.
+    // Some may have come to their end, and told of it, while the program closed.
     const hasTold = ({ agent }: AgentNote) =>
       notes.some(({ note, toldTo }) => note.agent === agent && ends.has(note.kind) && toldTo === undefined)
     const lost = losses.filter(loss => !hasTold(loss))

@@ -44,8 +44,7 @@ export class NoteQueue {
 
   /** `ledger`: of the task that the news is from. */
   add(note: Omit<AgentNote, 'id'>, ledger: TokenLedger): void {
-    // Whoever has ended a command didn't want it to go on.
-    const quiet = note.kind === 'stopped' && (this.isStopped || note.task === 'command')
+    const quiet = note.kind === 'stopped' && this.isStopped
     const held: HeldNote = { note: { ...note, id: newTaskId('a') }, heardBy: [], ...(quiet && { quiet }) }
     this.notes.push(held)
     this.ledgers.set(held, ledger)

@@ -117,13 +117,13 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect(turn.notes).toMatchObject([{ kind: 'stopped', text: expect.stringContaining('was stopped by the user') }])
   })
 
-  test('one that was ended from outside has not failed', async () => {
+  test('one that ends with an exit code was not stopped, also when it has ended something itself', async () => {
     const turn = new CommandTurn()
     await turn.run('sleep 100; exit 0', { background: true, cwd: tmpdir() })
-    const { text } = await turn.run("sh -c 'kill $$'; exit $?", { background: true })
+    const { text } = await turn.run('sleep 100 & kill $!; wait $!', { background: true })
     expect(text).toContain(`\n${turn.tasks[0]?.id}: sleep 100; exit 0 (in ${tmpdir()})`)
     await until(() => turn.notes.length)
-    expect(turn.notes).toMatchObject([{ kind: 'stopped', code: 143, text: expect.stringContaining('from outside') }])
+    expect(turn.notes).toMatchObject([{ kind: 'failed', code: 143, text: expect.stringContaining('exited with code') }])
     turn.tasks[0]?.stop()
   })
 

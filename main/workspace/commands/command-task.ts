@@ -14,10 +14,7 @@ import { throttle } from './throttle'
 const quietMs = 3000
 /** What a command has started may end with it a little later. A server doesn't. */
 const leftMs = 2000
-const stillRunning =
-  "Still running here from before, maybe with old code and on the same port (stop_task ends another chat's, too):"
-/** Of what somebody has ended, by SIGINT or SIGTERM. With SIGKILL, a system also ends what needs too much memory. */
-const endedCodes: (number | null)[] = [130, 143, null]
+const stillRunning = 'Still running here from before, maybe with old code and on the same port:'
 
 /**
  * Runs a command that the user has allowed. It is waited for until it ends, its time is up, it leaves a server behind or
@@ -166,7 +163,7 @@ class CommandTask {
 
   private settle(code: number | null): void {
     const { task, context } = this
-    const stopped = task.background ? task.stoppedBy === 'user' || endedCodes.includes(code) : context.signal.aborted
+    const stopped = task.background ? code === null : context.signal.aborted
     task.code = code
     task.endedAt = Date.now()
     task.status = stopped ? 'stopped' : code === 0 ? 'done' : 'failed'
@@ -182,7 +179,8 @@ class CommandTask {
     }[why]
     const output = this.shell.output.text
     const soFar = output && `\nIts output so far:\n${shortOutput(output, id, { head: 1500, tail: 4000 })}`
-    const others = this.registry.commandsIn(this.context.roots).filter(other => other.id !== id)
+    const { convId, roots } = this.context
+    const others = this.registry.commandsIn(convId, roots).filter(other => other.id !== id)
     const lines = others.map(({ id, command, cwd }) => `\n${id}: ${oneLine(command).slice(0, 200)} (in ${cwd})`)
     const beside = lines.length > 0 ? `\n${stillRunning}${lines.join('')}` : ''
     return `${begin} You'll be told when it ends (its exit code and the end of its output): don't wait or poll for it — carry on with other work, or finish your answer. task_output ${id} reads what it has written; stop_task ${id} stops it.${beside}${soFar}`
@@ -193,8 +191,7 @@ class CommandTask {
     const seconds = roundSeconds(endedAt - startedAt)
     log(`shell: ${id} ended (${status}, code ${code}) after ${seconds} s`)
     if (status === 'running' || (stoppedBy && stoppedBy !== 'user')) return
-    const who = stoppedBy ? 'by the user' : 'from outside this chat'
-    const how = status === 'stopped' ? `was stopped ${who}` : `exited with code ${code}`
+    const how = status === 'stopped' ? `was stopped${stoppedBy ? ' by the user' : ''}` : `exited with code ${code}`
     const output = this.shell.output.text.trimEnd()
     const lines = [
       `The background command "${label}" (task ${id}: ${command.slice(0, 300)}) ${how} after ${seconds} s.`,

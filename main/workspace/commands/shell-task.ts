@@ -99,8 +99,8 @@ export type Stopper = 'user' | 'model' | 'program'
 export interface TaskRegistry {
   addShell(task: ShellTask): void
   removeShell(task: ShellTask): void
-  /** Those that go on in the background of these folders, whichever conversation has started them. */
-  commandsIn(folders: readonly string[]): ShellTask[]
+  /** Those of the conversation that go on in the background of these folders. */
+  commandsIn(convId: string, folders: readonly string[]): ShellTask[]
   /** Something about the conversation's tasks is new. */
   changed(convId: string): void
   /** Brings news of a task to whoever is to be told. */
