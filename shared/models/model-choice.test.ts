@@ -44,8 +44,8 @@ test('only services that are known to want a key need one', () => {
 test('in place of a model that has gone comes the same of another service, or the first there is; the engine keeps its own', () => {
   const providers = [
     entry('off', ['x'], { enabled: false }),
-    entry('first', ['a']),
-    entry('second', ['b', newModelEntry('c', false)]),
+    entry('first', ['a'], { apiKey: 'key' }),
+    entry('second', ['b', newModelEntry('c', false)], { apiKey: 'key' }),
     entry('kilnor', ['loaded-now']),
   ]
   const resolved = (providerId: string, model: string) =>
@@ -55,6 +55,16 @@ test('in place of a model that has gone comes the same of another service, or th
   expect(resolved('second of another computer', 'b')).toBe('b')
   expect(resolved('kilnor', 'loaded-before')).toBe('loaded-now')
   expect(resolveModelChoice({ providers: providers.slice(0, 1) }, null)).toBeUndefined()
+})
+
+test('a service that lacks its key stands in for another only where all lack theirs', () => {
+  const standIn = (able: Partial<ProviderEntry>) => {
+    const providers = [entry('deepseek', ['a', 'b']), entry('qwen', ['c', 'b'], able)]
+    const refs = [null, { providerId: 'gone', model: 'b' }, { providerId: 'gone', model: 'a' }]
+    return refs.map(ref => resolveModelChoice({ providers }, ref)).map(one => `${one?.provider.id} ${one?.model.id}`)
+  }
+  expect(standIn({ apiKey: 'key' })).toEqual(['qwen c', 'qwen b', 'qwen c'])
+  expect(standIn({})).toEqual(['deepseek a', 'deepseek b', 'deepseek a'])
 })
 
 test('a model goes by its label where it is clear whose it is', () => {

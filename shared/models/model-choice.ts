@@ -16,6 +16,7 @@ export function hasUsableModel(settings: Pick<Settings, 'providers'>): boolean {
 /**
  * The model that a pointer means now. When that one has gone, it is the same of another service: services that were set
  * up anew, as on another computer, are others to the chats that come from before. Failing that, the first there is.
+ * A service that lacks its key stands in only where all do: then the missing key is named.
  */
 export function resolveModelChoice(
   settings: Pick<Settings, 'providers'>,
@@ -23,11 +24,13 @@ export function resolveModelChoice(
 ): ModelChoice | undefined {
   const choices = enabledModels(settings)
   const ofProvider = choices.filter(({ provider }) => provider.id === ref?.providerId)
+  const able = choices.filter(({ provider }) => !needsApiKey(provider))
+  const others = able.length > 0 ? able : choices
   return (
     ofProvider.find(({ model }) => model.id === ref?.model) ??
     // The local engine holds one model, whose id changes with what is loaded.
     ofProvider.find(({ provider }) => provider.preset === 'kilnor') ??
-    choices.find(({ model }) => model.id === ref?.model) ??
-    choices[0]
+    others.find(({ model }) => model.id === ref?.model) ??
+    others[0]
   )
 }
