@@ -77,8 +77,8 @@ test('failures are explained, and a service without the interface leaves the fir
   expect((await chat.ask('#error filter', { model: 'flux-1' })).at(-1)).toMatchObject({ kind: 'filter' })
 })
 
-test('a service that can’t change pictures gets them by chat', async () => {
-  const { generation } = generationOf(image('chat'), () => {
+test.each(['chat', 'openai'] as const)('a service that can’t change pictures gets them by chat: %s', async api => {
+  const { generation, ways } = generationOf(image(api), () => {
     throw new HttpError(404, '')
   })
   const take = vi.fn(() => []) // news for the assistant are no wish for a picture
@@ -89,5 +89,6 @@ test('a service that can’t change pictures gets them by chat', async () => {
   const events = await chat.ask('#say Bluer now.', { model: 'gpt-image-1', ...edit })
   expect(events[0]).toMatchObject({ type: 'notice', message: expect.stringMatching(/^这个服务不支持图片编辑接口/) })
   expect(textIn(events)).toContain('Bluer now.')
+  expect(ways).toEqual(['picture'])
   expect(take).not.toHaveBeenCalled()
 })

@@ -19,7 +19,7 @@ export async function generateDirectly(turn: RunningTurn): Promise<TurnEnd | nul
   if (!road) return null
   const { generation, route } = road
   const edited = isPictureEdit(turn) ? await editPicture(turn, road) : null
-  if (edited) return edited
+  if (edited) return edited === 'by chat' ? null : edited
   const isOwn = route.template !== undefined && !['auto', 'chat', 'openai'].includes(route.api)
   const isPlain = route.template === undefined && route.api === 'openai'
   if (!isOwn && !isPlain) return null
@@ -87,16 +87,17 @@ function isPictureEdit({ request, messages }: RunningTurn): boolean {
   )
 }
 
-/** Null when the service can't: then the picture goes to the model by chat. */
-async function editPicture(turn: RunningTurn, road: Road): Promise<TurnEnd | null> {
+/** Null when no picture came of it. A service that has no place for it gets the picture by chat. */
+async function editPicture(turn: RunningTurn, road: Road): Promise<TurnEnd | 'by chat' | null> {
   try {
     return (await road.generation.pictureViaImagesApi(await jobOf(turn, road.route))) ? { type: 'done' } : null
   } catch (error) {
     if (turn.signal.aborted) return { type: 'aborted' }
     if (!isMissing(error)) return failedEnd(turn, road, error)
     log('no picture editing at', turn.request.baseURL, technicalReason(error))
+    if (road.route.template) return null // its own interface takes pictures, too
     turn.notice(translate('这个服务不支持图片编辑接口，已改用对话接口发送图片，效果取决于服务商是否把图片转交给模型'))
-    return null
+    return 'by chat'
   }
 }
 
