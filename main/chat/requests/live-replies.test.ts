@@ -148,17 +148,39 @@ test('a page that fails, says nothing or has closed', async () => {
   await expect(work.videoFacts(page, 'zivel-file://att/a.mp4')).resolves.toBeNull()
 })
 
-test('a page reads a document once for all its parts, and again after a change', async () => {
+async function openDocument() {
   const { page, replies } = await openReply()
   const work = new PageWork(asked => replies.receiver(asked))
   const folder = mkdtempSync(join(tmpdir(), 'document-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const path = join(folder, 'long.pdf')
+  writeFileSync(path, '')
+  const asked = () => page.heardOn('extract:request').at(-1)?.[0] as { id: string }
+  return {
+    path,
+    read: (unreadable = new Map()) => work.readDocumentFile(page, path, unreadable),
+    answer: (text: string | null) => vi.waitFor(() => expect(work.answer(asked().id, text, 'too slow')).toBe(true)),
+  }
+}
+
+test('a page reads a document once for all its parts, and again after a change', async () => {
+  const { path, read, answer } = await openDocument()
   for (const text of ['first', 'the second']) {
     writeFileSync(path, text)
-    const reading = work.readDocumentFile(page, path)
-    const asked = () => page.heardOn('extract:request').at(-1)?.[0] as { id: string }
-    await vi.waitFor(() => expect(work.answer(asked().id, text)).toBe(true))
-    expect([await reading, await work.readDocumentFile(page, path)]).toEqual([text, text])
+    const reading = read()
+    await answer(text)
+    expect([await reading, await read()]).toEqual([text, text])
   }
+})
+
+test('a document that could not be read is tried again in the next turn, and not before', async () => {
+  const { read, answer } = await openDocument()
+  const thisTurn = new Map()
+  const failing = expect(read(thisTurn)).rejects.toThrow('too slow')
+  await answer(null)
+  await failing
+  await expect(read(thisTurn)).rejects.toThrow('too slow')
+  const later = read()
+  await answer('the text')
+  expect(await later).toBe('the text')
 })

@@ -31,8 +31,6 @@ export class PageWork {
    * again: each time the page would need seconds.
    */
   private readonly texts = new Map<string, string>()
-  /** Why others can't be read. One may have held up its reader until that was ended. */
-  private readonly unreadable = new Map<string, unknown>()
 
   /** `receiver` names the page to ask when the given one may have gone. */
   constructor(private readonly receiver: (page: Page) => Page | null) {}
@@ -46,15 +44,16 @@ export class PageWork {
     return reply.value
   }
 
-  async readDocumentFile(page: Page, path: string): Promise<string> {
+  /** `unreadable` keeps why files can't be read, for who would try them again: one may hold up its reader for a minute. */
+  async readDocumentFile(page: Page, path: string, unreadable: Map<string, unknown>): Promise<string> {
     const { size, mtimeMs } = await stat(path)
     if (size > largestDocument) throw new Error(translate('文件太大，无法提取文字'))
     const file = `${path} ${size} ${mtimeMs}`
-    if (this.unreadable.has(file)) throw this.unreadable.get(file)
+    if (unreadable.has(file)) throw unreadable.get(file)
     const text =
       this.texts.get(file) ??
       (await this.readDocument(page, basename(path), await readFile(path)).catch(error => {
-        if (this.receiver(page)) this.unreadable.set(file, error)
+        if (this.receiver(page)) unreadable.set(file, error)
         throw error
       }))
     this.texts.delete(file)

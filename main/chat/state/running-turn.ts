@@ -90,6 +90,8 @@ export class RunningTurn implements Turn {
   separateNext = false
   /** The answer that was sent back last. */
   sentBack = ''
+  /** Why documents couldn't be read. The next turn tries them again. */
+  private readonly unreadable = new Map<string, unknown>()
 
   /** Failed tries of the current request. */
   retries = 0
@@ -239,7 +241,7 @@ export class RunningTurn implements Turn {
   }
 
   readDocumentFile(path: string): Promise<string> {
-    return this.engine.pageWork.readDocumentFile(this.page, path)
+    return this.engine.pageWork.readDocumentFile(this.page, path, this.unreadable)
   }
 
   videoFacts(src: string): Promise<VideoFacts | null> {
