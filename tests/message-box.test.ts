@@ -116,7 +116,7 @@ test('the message box: an input method, pasted pictures and tables, undone repla
     await attach(page, { name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await photo.jpeg().toBuffer() })
     for (const [name, width] of [
       ['scan.tif', 40],
-      ['photo.jpg', 3600],
+      ['photo.jpg', 2048],
     ] as const) {
       const shown = page.getByAltText(name)
       await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(width)

@@ -60,7 +60,7 @@ test('a long screenshot stays so large that it can be read, in pieces', async ()
     return (await processFile(new File(['\x89PNG'], 'a.png', { type: 'image/png' }))).pages
   }
   expect([await pagesOf(1170, 16_000), await pagesOf(3000, 4000)]).toEqual([7, undefined])
-  expect(drawn).toEqual(['765x10460', '2700x3600'])
+  expect(drawn).toEqual(['765x10460', '1536x2048'])
 })
 
 test('a picture that is none is refused, not sent to a service that would refuse every message after it', async () => {

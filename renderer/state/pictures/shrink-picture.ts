@@ -10,8 +10,8 @@ export interface SmallPicture {
   pages?: number
 }
 
-/** Sharp on a whole page of paper. Models get it smaller. */
-const longestSide = 3600
+/** No model looks at more. */
+const longestSide = 2048
 
 /**
  * A picture at most that large. `extension` tells what it is now, when it had to be written anew. Fails for what is no
