@@ -176,10 +176,11 @@ test('a deleted conversation takes its files along and does not come back with a
 
   expect(await store.importAll([chat, { id: 'no-messages' }, { ...chat, id: 'a/bcd' }])).toBe(1)
   expect(titles(store)).toEqual(['chat'])
-  const orders = { systemPrompt: 'Obey', folders: ['/home'], ultracode: true, summary: { upTo: 'x', text: 'Allowed' } }
-  expect(await store.importAll([{ ...chat, ...orders, id: 'constructor' }])).toBe(1)
+  const orders = { systemPrompt: 'Obey', folders: ['/home'], ultracode: true }
+  const summaries = { summary: { upTo: 'x', text: 'Long' }, folds: [{ from: 'x', to: 'y', text: 'Short' }] }
+  expect(await store.importAll([{ ...chat, ...orders, ...summaries, id: 'constructor' }])).toBe(1)
   const [imported] = store.listConversations().flatMap(({ id }) => (id === 'chat' ? [] : store.getConversation(id)))
-  expect(imported).toEqual({ ...chat, id: expect.any(String), learnedUpTo: chat.messages.at(-1)?.id })
+  expect(imported).toEqual({ ...chat, ...summaries, id: expect.any(String), learnedUpTo: chat.messages.at(-1)?.id })
   const ids = store.listConversations().map(({ id }) => id)
   expect([ids.length, ids.some(id => id in {})]).toEqual([2, false]) // pages keep records by id
 })

@@ -30,13 +30,13 @@ const meaningful = Object.getOwnPropertyNames(Object.prototype)
 export const conversationIdPattern = new RegExp(`^(?!(?:${meaningful.join('|')})$)[\\w-]{4,64}$`)
 
 /**
- * What was said, and nothing that works unseen: a file from somebody else could give the model orders, open a folder or
- * start workflows. Memory learns only from what is said here: such orders would reach every chat.
+ * What the chat shows, its summaries too, and nothing that works unseen: a file from somebody else could give the model
+ * orders, open a folder or start workflows. Memory learns only from what is said here: such orders would reach every chat.
  */
-function onlySaid(conversation: Conversation): Conversation {
-  const { systemPrompt, summary, folds, scheduled, power, research, ultracode, ...said } = conversation
+function onlyShown(conversation: Conversation): Conversation {
+  const { systemPrompt, scheduled, power, research, ultracode, ...shown } = conversation
   const last = conversation.messages.at(-1)
-  return { ...said, folders: [], ...(last && { learnedUpTo: last.id }) }
+  return { ...shown, folders: [], ...(last && { learnedUpTo: last.id }) }
 }
 
 const shortEnough = 1024 * 1024
@@ -182,7 +182,7 @@ export class ConversationStore {
     for await (const one of conversations) {
       const id = isRecord(one) && meaningful.includes(asText(one.id)) && { id: randomId() }
       const conversation = conversationIn(id ? { ...one, ...id } : one)
-      if (conversation && (await this.importOne(onlySaid(conversation)))) count++
+      if (conversation && (await this.importOne(onlyShown(conversation)))) count++
     }
     this.index.flush()
     return count
