@@ -106,6 +106,8 @@ test('whatever comes in place of an answer is explained, and changes nothing', a
     practice.trouble = answerWith(status, body)
     await expect(request()).rejects.toThrow(message)
   }
+  practice.trouble = answerWith(200, { amount: 7 })
+  expect(await redeem()).toEqual({ amount: 7 }) // the card is used up, though the new balance isn't told
   expect(await ask.accountCheck()).toEqual(view)
 })
 

@@ -37,7 +37,7 @@ const answers = {
   }),
   models: record<{ open?: boolean; data: RelayModelInfo[] }>({ data: or(list(relayModelInfo), []) }, { open: flag }),
   ledger: record<LedgerPage>(ledgerFields, billingChanges),
-  redeemed: record<{ amount: number; balance: number }>({ amount: number, balance: number }),
+  redeemed: record<{ amount: number; balance?: number }>({ amount: number }, { balance: number }),
   order: record<PaymentOrder>({ id: number, qr: text, amount: number, expiresAt: number }),
   payment: record<PaymentStatus>({ status: or(text, '') }, { balance: number }),
 }
@@ -95,9 +95,9 @@ export function answerAccount({ platform, version }: Program, account: Account, 
     },
     async accountRedeem(_, code) {
       const asked = service.post('/v1/billing/redeem', { code }, answers.redeemed, { context: 'redeem' })
-      const { amount, balance } = await learnBilling(asked, told => ({ balance: told.balance }))
+      const redeemed = await learnBilling(asked, ({ balance }) => ({ balance }))
       log('account: a recharge card was redeemed')
-      return { amount, balance }
+      return redeemed
     },
     async payCreate(_, amount) {
       const order = await service.post('/v1/pay/order', { amount }, answers.order, { context: 'pay' })

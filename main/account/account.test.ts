@@ -39,7 +39,7 @@ test('requests to the account’s relay carry its sign-in, and its answers keep 
   expect(readFileSync(path, 'utf8')).not.toContain('plain')
   expect(new Account(path, secrets, changed).token).toBe('plain')
 
-  dropStaleSignIn({}) // a video was asked for just before the user signed in
+  dropStaleSignIn({}) // a chat was begun just before the user signed in
   expect(account.view(true).signedIn).toBe(true)
   dropStaleSignIn(relayAuthHeaders())
   expect([relayAuthHeaders(), account.view(true).signedIn, existsSync(path)]).toEqual([{}, false, false])

@@ -38,7 +38,7 @@ export function newsOfBalance(baseURL: string): (news: unknown) => void {
 }
 
 /**
- * To be called when the relay answers 401 to a request with these headers. One that went out before the user signed in
+ * To be called when the relay answers 401 to a chat with these headers. One that went out before the user signed in
  * says nothing about the new sign-in.
  */
 export function dropStaleSignIn(sent: Record<string, string>): void {

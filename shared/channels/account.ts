@@ -31,7 +31,7 @@ export const accountRequests = {
   accountModels: ask<[], RelayModels>('account:models'),
   /** The newest entries, or those before the one with this id. */
   accountLedger: ask<[before?: number], LedgerPage>('account:ledger'),
-  accountRedeem: ask<[code: string], { amount: number; balance: number }>('account:redeem'),
+  accountRedeem: ask<[code: string], { amount: number; balance?: number }>('account:redeem'),
   payCreate: ask<[yuan: number], PaymentOrder>('account:payCreate'),
   payStatus: ask<[orderId: number], PaymentStatus>('account:payStatus'),
 }

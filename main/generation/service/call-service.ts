@@ -19,7 +19,7 @@ export async function callService(
   const headers = { ...request.headers, ...authHeaders(service) }
   const hearNews = newsOfBalance(service.baseURL)
   const response = await workshop.platform.net.fetch(joinApiUrl(service.baseURL, path), { ...request, headers, signal })
-  if (!response.ok) throw await refusalOf(response, service.baseURL, headers)
+  if (!response.ok) throw await refusalOf(response, service.baseURL)
   const answer = parseGenAnswer(response.status, await response.text())
   hearNews(pickPath(answer, 'tavrin'))
   return answer

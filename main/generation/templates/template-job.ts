@@ -198,7 +198,7 @@ async function requestGenJson(
     signal,
     timeoutMs,
   })
-  if (!response.ok) throw await refusalOf(response, job.route.provider.baseURL, headers)
+  if (!response.ok) throw await refusalOf(response, job.route.provider.baseURL)
   return parseGenAnswer(response.status, await response.text())
 }
 

@@ -1,4 +1,5 @@
 import type { Net } from '../../../desktop'
+import { dropStaleSignIn, isAccountRelay } from '../../account'
 import { log } from '../../shell'
 import type { HttpError } from '../errors/http-error'
 import {
@@ -67,7 +68,9 @@ export async function postRequest(
     ...limits,
   })
   if (response.ok) return response
-  const refusal = await refusalOf(response, baseURL, headers)
+  const refusal = await refusalOf(response, baseURL)
+  // Only a chat tells that the sign-in has ended: what else the relay refuses may have reasons of its own.
+  if (refusal.status === 401 && body.stream && isAccountRelay(baseURL)) dropStaleSignIn(headers)
   const asked = Number(sent.max_tokens ?? sent.max_completion_tokens)
   const left = roomForAnswerIn(refusal, asked)
   if (left < asked) return postRequest(address, body, sending, left)

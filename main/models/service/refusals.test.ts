@@ -89,7 +89,7 @@ test.each([
 ])('"Retry-After: %s" beside "%s" asks for %i ms', async (stated, body, expected) => {
   vi.spyOn(Date, 'now').mockReturnValueOnce(60_000)
   const answer = new Response(body, { status: 429, headers: { 'retry-after': stated } })
-  expect((await refusalOf(answer, 'https://service.test', {})).retryAfter).toBe(expected)
+  expect((await refusalOf(answer, 'https://service.test')).retryAfter).toBe(expected)
 })
 
 test.each([
@@ -98,7 +98,7 @@ test.each([
   ['https://new.test/v1/chat/completions', 503, 'server'], // it took the request
 ])('what %s refuses with %i is a matter of "%s"', async (url, status, kind) => {
   const answer = Object.defineProperty(new Response('', { status }), 'url', { value: url })
-  const refusal = await refusalOf(answer, 'https://service.test/v1', {}).catch(error => error)
+  const refusal = await refusalOf(answer, 'https://service.test/v1').catch(error => error)
   expect(classifyChatError(refusal).kind).toBe(kind)
 })
 

@@ -1,18 +1,12 @@
 import { translate } from '../../../shared/texts/translate'
-import { dropStaleSignIn, isAccountRelay } from '../../account'
 import { bodyWithin, withoutKeys } from '../../shell'
 import { assertNoLoginWanted, assertNoPage, assertNotMoved, HttpError } from '../errors/http-error'
 
 const largestError = 1_000_000
 
-/** The error of an answer that is no success, to a request with these headers. Throws when it isn't the service's. */
-export async function refusalOf(
-  response: Response,
-  baseURL: string,
-  headers: Record<string, string>,
-): Promise<HttpError> {
+/** The error of an answer that is no success. Throws when it isn't the service's. */
+export async function refusalOf(response: Response, baseURL: string): Promise<HttpError> {
   assertNotMoved(response, baseURL)
-  if (response.status === 401 && isAccountRelay(baseURL)) dropStaleSignIn(headers)
   const bytes = await bodyWithin(largestError, response).catch(() => null)
   const body = new TextDecoder().decode(bytes ?? undefined)
   assertNoLoginWanted(response, body)

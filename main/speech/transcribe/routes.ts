@@ -49,7 +49,7 @@ export async function transcribeViaAudioApi(net: Pick<Net, 'fetch'>, request: Se
     timeoutMs,
     signal,
   })
-  if (!response.ok) throw await refusalOf(response, provider.baseURL, headers)
+  if (!response.ok) throw await refusalOf(response, provider.baseURL)
   const text = await response.text()
   const answer = jsonIn(text)
   // Some refuse inside an answer that is a success.
