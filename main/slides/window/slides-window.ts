@@ -30,7 +30,7 @@ export class SlidesWindow {
       table: slidesPage,
       name: 'the slides window',
       look: { size: sizeOf(usualPage), scale: pageScale, transparent: true },
-      idleMs: 60_000,
+      idleMs: Number(process.env.TAVRIN_SLIDES_IDLE_MS) || 60_000,
     })
     answerHelperPage(program.platform.channels, slidesPage, this.jobs.handlers)
   }
