@@ -26,8 +26,8 @@ export function textOf(fields: Fields, limit: number, ...names: string[]): strin
 /** More than anybody reads: what is too much for its slide is drawn, and told of. */
 const mostPoints = 24
 
-/** Without control characters and halves of an emoji: one of them makes the file of a slide unreadable. */
-const sound = (text: string) => text.replace(/(?![\t\n\r])[\p{Cc}\p{Cs}]/gu, '')
+/** Without control characters, halves of an emoji and the like: one of them makes the XML of a slide unreadable. */
+const sound = (text: string) => text.replace(/(?![\t\n\r])[\p{Cc}\p{Cs}\p{NChar}]/gu, '')
 
 /** Words come as a list of lines as often as in one text. */
 export function textField(value: unknown, limit = 2000): string {

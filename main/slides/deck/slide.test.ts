@@ -47,7 +47,7 @@ test.each<[string, object, object]>([
   ],
   [
     'signs that no file may hold',
-    { title: 'Owls\u0001 \ud83d', html: '<p>\f🦉\n\u0002</p>' },
+    { title: 'Owls\u0001\ufffe \ud83d', html: '<p>\f🦉\n\u0002</p>' },
     { layout: 'html', title: 'Owls', html: '<p>🦉\n</p>' },
   ],
   ['code between fences', { layout: 'figure', mermaid: '```mermaid\npie\n "a": 1\n```' }, { mermaid: 'pie\n "a": 1' }],
