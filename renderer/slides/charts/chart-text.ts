@@ -91,12 +91,17 @@ export function inTwo(label: string, fonts: string): string[] {
   return ways[widths.indexOf(Math.min(...widths))] ?? [label]
 }
 
-/** Beside "6.4" stands "9.0": all values have as many decimals as four digits of the smallest need. */
+/**
+ * Beside "6.4" stands "9.0": a value has as many decimals as the others need, as far as its own four digits go. One that is
+ * a hundred times smaller doesn't count.
+ */
 export function formatChartNumber(value: number, chart: DrawnChart): string {
-  const inFourDigits = chart.series.flatMap(({ values }) =>
-    values.map(one => one.toLocaleString('en', { maximumSignificantDigits: 4 })),
-  )
-  const decimals = Math.max(0, ...inFourDigits.map(number => number.split('.')[1]?.length ?? 0))
+  const size = Math.abs(value)
+  const needed = chart.series.flatMap(({ values }) => {
+    const alike = values.filter(one => Math.abs(one) > size / 100)
+    return alike.map(one => one.toLocaleString('en', { maximumSignificantDigits: 4 }).split('.')[1]?.length ?? 0)
+  })
+  const decimals = Math.max(0, ...needed.filter(count => size < 10 ** (4 - count)))
   return withAllDigits(value, chart, Math.min(decimals, 20))
 }
 

@@ -54,13 +54,13 @@ test('few bars have their numbers and need neither an axis nor a grid, and many 
   expect(draw([Array(17).fill(1)]).texts('[font-weight="600"]')).toEqual([])
 })
 
-test('numbers side by side have as many decimals', () => {
+test('numbers side by side have as many decimals, but none for the sake of one that is far smaller', () => {
   const numbers = (...values: number[]) => draw([values]).texts('[font-weight="600"]')
-  expect([numbers(6.4, 9, 0), numbers(12, 3), numbers(2400.5, 0.5), numbers(2400.52, 693.3), numbers(1e-150)]).toEqual([
+  expect([numbers(6.4, 9, 0), numbers(12, 3), numbers(300, 12, 0.125), numbers(2400.52, 693.3), numbers(1e-150)]).toEqual([
     ['6.4', '9.0', '0.0'],
     ['12', '3'],
-    ['2,400.5', '0.5'],
-    ['2,400.5', '693.3'],
+    ['300', '12', '0.125'],
+    ['2,401', '693.3'],
     [expect.stringMatching(/^0\.0+$/)],
   ])
 })
