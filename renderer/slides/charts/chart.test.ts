@@ -56,7 +56,13 @@ test('few bars have their numbers and need neither an axis nor a grid, and many 
 
 test('numbers side by side have as many decimals, but none for the sake of one that is far smaller', () => {
   const numbers = (...values: number[]) => draw([values]).texts('[font-weight="600"]')
-  expect([numbers(6.4, 9, 0), numbers(12, 3), numbers(300, 12, 0.125), numbers(2400.52, 693.3), numbers(1e-150)]).toEqual([
+  expect([
+    numbers(6.4, 9, 0),
+    numbers(12, 3),
+    numbers(300, 12, 0.125),
+    numbers(2400.52, 693.3),
+    numbers(1e-150),
+  ]).toEqual([
     ['6.4', '9.0', '0.0'],
     ['12', '3'],
     ['300', '12', '0.125'],
