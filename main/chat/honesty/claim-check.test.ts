@@ -30,6 +30,15 @@ test('asked once, the model has the last word, and a line below tells what was n
   expect(chat.service.requests).toHaveLength(2)
 })
 
+test('a picture that was asked for does not come from a search', async () => {
+  const chat = await startChat(drawing())
+  const poster = "Here's your poster"
+  const events = await chat.ask(`Make a poster #call web_search {} #then #say ${poster} #then #say OK`)
+  expect([textIn(events).trim(), chat.service.requests.length]).toEqual([poster, 3])
+  await chat.ask('Make a poster #call web_search {} #then #say 根据搜索结果，蓝色最好。')
+  expect(chat.service.requests).toHaveLength(5)
+})
+
 test('an answer may speak of what was looked up before', async () => {
   const chat = await startChat(drawing())
   await chat.ask('哪家便宜？ #say 根据搜索结果，第二家。', { toolsBefore: ['web_search'] })

@@ -37,8 +37,46 @@ const claims: Record<Unmade, RegExp> = {
   ),
 }
 
-/** What an answer claims of these. Null, too, when it holds its work itself: code, a table, or what the model has drawn. */
-export function claimIn(answer: string, possible: Unmade[]): Unmade | null {
+const [pictures, pictureWords] = [
+  '图[片像]|张图|插[画图]|海报|头像|壁纸|照片|画作|封面',
+  'image|picture|photo|poster|logo|illustration',
+]
+const [videos, videoWords] = ['视频|短片|影片|片子|动画', 'video|clip|animation']
+
+/** A message that asks for a picture or a video, or for another try. */
+const wish = anyOf(
+  '画(?![面质风中里的得上着过家作好完])',
+  `(生成|制作|设计|渲染|[做拍出来弄修改换剪])(?![的好完了过没]).{0,12}(图|logo|${pictures}|${videos})`,
+  `(图|${pictures}|${videos}).{0,8}(生成|[做改换修p]成)(?![的好完了过没吗])`,
+  '再([来画做出试]|生成|.{0,2}一次)|重([试画做来]|新[生做画])',
+  String.raw`\b(draw|paint|make|create|generate|design|edit|render)\b.{0,24}\b(icon|wallpaper|${pictureWords}|${videoWords})`,
+  String.raw`\b(try again|retry|redraw|regenerate|another (one|${pictureWords}|${videoWords}))\b`,
+)
+
+/** What is enough after such a message. The thing has to be what was made, and not its text or its plan. */
+function madeAsWished(things: string, words: string): RegExp {
+  const verb = '(生成|制作|设计|绘制|完成|[画做])'
+  return anyOf(
+    `(${things})((已|都|我|按|给|[为帮]你)[^。！？\\n]{0,12})?${verb}(好|完|成功|出来)`,
+    `(已经?|成功|顺利)([为帮给]你)?(重新)?${verb}[好出]?了?[^，。！？\\n]{0,10}(${things})(?![一-龥])`,
+    String.raw`\b(here(['’]s| is| are)|generated|created|drawn|made) (your|the|an?|some) (new )?(${words})s?\b(?!['’-]| (?!for|of|in|on|with|as|from|and|that|you)\w)`,
+  )
+}
+
+const wished: Partial<typeof claims> = {
+  image: madeAsWished(pictures, pictureWords),
+  video: madeAsWished(videos, videoWords),
+}
+
+export function asksForMedia(message: string): boolean {
+  return wish.test(message)
+}
+
+/**
+ * What an answer claims of these. `isWished`: the user has asked for a picture or a video. Null, too, when the answer
+ * holds its work itself: code, a table, or what the model has drawn.
+ */
+export function claimIn(answer: string, possible: Unmade[], isWished: boolean): Unmade | null {
   if (/```|<svg|zivel-file:|\| *:?-{2}/.test(answer)) return null
-  return possible.find(kind => claims[kind].test(answer)) ?? null
+  return possible.find(kind => claims[kind].test(answer) || (isWished && wished[kind]?.test(answer))) ?? null
 }
