@@ -9,6 +9,7 @@ export interface DeckSpec {
   accent?: string
   /** Whom the file names. */
   author?: string
+  /** Without one it is the title. An empty one shows nothing. */
   footer?: string
   /** A picture in the corner of every slide. */
   logo?: string

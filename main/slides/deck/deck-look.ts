@@ -2,11 +2,11 @@ import { shape } from '../../../shared/basics/shape'
 import { isRecord, oneOf } from '../../../shared/basics/values'
 import { type DeckSpec, type DeckStyle, slideTransitions, themeNames, titleLooks } from '../../../shared/slides/deck'
 import { findSentFile, type SentFile, sentFilesText } from '../sent-files'
-import { compact, type Fields, given, present, textField, textOf } from './fields'
+import { compact, type Fields, given, present, textField, textOf, withoutStars } from './fields'
 import { hexColor } from './paint'
 import type { MediaCheck } from './place'
 
-/** What a call says of the deck as a whole. An empty `footer` or `template` takes the earlier one away. */
+/** What a call says of the deck as a whole. A `template` that is there without a value takes the earlier one away. */
 export type DeckLook = Partial<Omit<DeckSpec, 'slides'>>
 
 /** Holds only what was given. */
@@ -28,7 +28,7 @@ export function normalizeDeckLook(
   const template = args.template === false ? 'none' : textField(args.template, 400)
   return {
     ...look,
-    ...(given(args, 'footer') !== undefined && { footer: textField(args.footer, 120) }),
+    ...(given(args, 'footer') !== undefined && { footer: withoutStars(textField(args.footer, 120)) }),
     ...(template && { template: templateNamed(template, templates, errors) }),
   }
 }
@@ -52,12 +52,12 @@ function normalizeDeckStyle(written: unknown, media: MediaCheck, errors: string[
 }
 
 /** The template's address, or nothing. */
-function templateNamed(name: string, templates: readonly SentFile[], errors: string[]): string {
-  if (/^(none|null|no|false)$/i.test(name)) return ''
+function templateNamed(name: string, templates: readonly SentFile[], errors: string[]): string | undefined {
+  if (/^(none|null|no|false)$/i.test(name)) return undefined
   const found = findSentFile(templates, name)
   if (found) return found.ref
   const sent =
     templates.length > 0 ? sentFilesText(templates) : 'there is none — ask the user for their template as a .pptx file'
   errors.push(`template: "${name}" is not a PowerPoint file the user sent or has in an open folder (${sent})`)
-  return ''
+  return undefined
 }

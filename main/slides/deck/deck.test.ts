@@ -50,7 +50,7 @@ function read(args: Record<string, unknown>) {
 }
 
 test('a new deck takes its title from its cover, and goes on without a few wrong slides', async () => {
-  const slides = [wrong, { layout: 'title', title: 'Cover' }, slide('b'), wrong, slide('c'), slide('d')]
+  const slides = [wrong, { layout: 'title', title: '**Cover**' }, slide('b'), wrong, slide('c'), slide('d')]
   const style = { bg: ' ffffff', text: 'red', titleAlign: 'centre', titleStyle: 'TAB' }
   expect(await read({ slides, theme: 'dusk', logo: 'cat.png', template: 'T1', style })).toEqual({
     ok: true,
@@ -157,7 +157,7 @@ test.each<[Record<string, unknown>, string, number[], object?]>([
   [{ slides: [slide('x')], edits: [{ slide: 1, remove: true }] }, 'x', [1]],
   [{ title: 'New', theme: 'ink' }, 'a b c', [], { ...earlier, title: 'New' }],
   [{ style: { accent: '#222222' } }, 'a b c', [1, 2, 3], { ...earlier, style: { text: '#111111', accent: '#222222' } }],
-  [{ footer: '', template: 'None' }, 'a b c', [1, 2, 3], { ...earlier, footer: undefined, template: undefined }],
+  [{ footer: '', template: 'None' }, 'a b c', [1, 2, 3], { ...earlier, footer: '', template: undefined }],
 ])('the edit %j', async (args, titles, changed, deck) => {
   const verdict = await read({ from: 'D1', ...args })
   if (!verdict.ok) throw new Error(verdict.reasons.join())

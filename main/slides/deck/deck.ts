@@ -4,7 +4,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { SentFile } from '../sent-files'
 import { type DeckLook, normalizeDeckLook } from './deck-look'
 import { editedSlides, readEdits } from './edits'
-import { compact, type Fields, listOf, textField } from './fields'
+import { type Fields, listOf, textField, withoutStars } from './fields'
 import type { DeckPage, MediaCheck } from './place'
 import { type LeftOutSlide, readSlides, type WantedSlide } from './slide-list'
 
@@ -61,9 +61,9 @@ export async function normalizeDeck(args: Fields, sources: DeckSources): Promise
     return { ok: false, reasons: [...errors, ...left.flatMap(({ why }) => why)] }
 
   const cover = slides.find(slide => slide.layout === 'title')
-  const usual = { title: cover?.title ?? translate('演示文稿'), theme: 'clarity' as const }
+  const title = withoutStars(plan.look.title ?? cover?.title ?? translate('演示文稿'))
   const [author] = cover?.authors?.split(/[,，、;；\n]/) ?? []
-  const deck = compact({ ...usual, ...plan.look, author: author?.trim(), slides })
+  const deck: DeckSpec = { theme: 'clarity', ...plan.look, title, author: author?.trim(), slides }
   const textsOf = (areLosses: boolean) => remarks.flatMap(({ text, isLoss }) => (isLoss === areLosses ? text : []))
   return {
     ok: true,
@@ -132,7 +132,7 @@ function lookOver(earlier: DeckSpec, look: DeckLook, media: MediaCheck, errors: 
 }
 
 function changesEverySlide(look: DeckLook, earlier: DeckSpec): boolean {
-  const differs = (name: keyof DeckLook) => name in look && look[name] !== (earlier[name] ?? '')
+  const differs = (name: keyof DeckLook) => name in look && look[name] !== earlier[name]
   return (['theme', 'accent', 'logo', 'style', 'template', 'fixedWords', 'footer'] as const).some(differs)
 }
 

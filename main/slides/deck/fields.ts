@@ -1,10 +1,10 @@
 // Models write loosely: a number where a text belongs, lines where a list belongs, a field under another name. These
 // readers take whatever came and never throw.
 
-import { asText, firstCharacters, isRecord } from '../../../shared/basics/values'
+import { asText, firstCharacters, isRecord, oneLine } from '../../../shared/basics/values'
 import type { Align, BulletItem, Dash, VerticalAlign } from '../../../shared/slides/deck'
 import { hasChinese } from '../../../shared/slides/fonts'
-import { stressedByLine } from '../../../shared/slides/paragraphs'
+import { runsText, stressedByLine, stressRuns } from '../../../shared/slides/paragraphs'
 
 export type Fields = Record<string, unknown>
 
@@ -34,6 +34,9 @@ export function textField(value: unknown, limit = 2000): string {
   const whole = Array.isArray(value) ? textList(value, mostPoints).join('\n') : sound(asText(value))
   return stressedByLine(firstCharacters(whole, limit).trim())
 }
+
+/** In one line, where stressed words look like all others. */
+export const withoutStars = (text: string) => oneLine(runsText(stressRuns(text)))
 
 /** Not the stars of a stressed word, a minus sign or the start of "3.5". */
 const listMark = /^\s*(?:[-*]\s|[•·]|\d+(?:\.(?!\d)|[)、]))\s*/
