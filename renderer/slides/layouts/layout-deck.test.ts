@@ -156,10 +156,16 @@ test('a slide that cannot be laid out costs only its own content, and no measuri
   expect(document.body.children).toHaveLength(0)
 })
 
-test("a missing title is supplied in the deck's language, if that is known", () => {
-  const titleWith = (item: string) => wordsOf(lay([{ layout: 'agenda', items: [item] }]).slides[0], 'Title')
-  const german = titleWith('Wer für die Prüfung zuständig ist und was sie kostet')
-  expect([titleWith('方法'), titleWith('Method'), german]).toEqual(['目录', 'Outline', ''])
+test("a missing title is supplied in the deck's language; if that is unknown, no ornament waits for one, and the model is told", () => {
+  const agenda = (item: string, template?: TemplateFrames) => lay([{ layout: 'agenda', items: [item] }], {}, template)
+  expect(['方法', 'Method'].map(item => wordsOf(agenda(item).slides[0], 'Title'))).toEqual(['目录', 'Outline'])
+  const german = 'Wer für die Prüfung zuständig ist und was sie kostet'
+  const { slides, warnings } = agenda(german)
+  expect([slides[0]?.els[0]?.name, warnings]).toEqual(['Number', [expect.stringMatching(/no title/)]])
+  // On a company's page, its ornaments are always there.
+  const title = { x: 100, y: 20, w: 700, h: 60 }
+  const content: TemplateFrame = { part: 'page', name: 'page', role: 'content', title, under: [] }
+  expect(wordsOf(agenda(german, { fonts: { head: {}, body: {} }, content }).slides[0], 'Title')).toBe('Talk')
 })
 
 test("where a table's figures are from is written smaller than they are", () => {

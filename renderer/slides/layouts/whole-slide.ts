@@ -18,8 +18,9 @@ import { keptOnOneLine, typeset } from './pieces/typeset'
 /** What its layout places, with all that stands around that: the ground, the footer and the number. */
 export function wholeSlide(deck: DeckSpec, slide: SlideSpec, number: number, context: LayoutContext): LaidSlide {
   const { frame, theme } = context
-  const { els: placed, bare } = placedOrEmpty(slide, context)
-  const els = [...(frame ? underItsTitle(slide, placed) : placed), ...deckTitle(deck, slide, context)]
+  const placed = placedOrEmpty(slide, context)
+  const { bare } = placed
+  const els = [...(frame ? underItsTitle(slide, placed.els) : placed.els), ...deckTitle(deck, slide, placed, context)]
   for (const text of texFaults(els)) context.warn(text)
   const backdrop = !bare && theme.backdrop && { ...coverImage(theme.backdrop, context.page, context), name: 'Backdrop' }
   const footer = bare ? [] : footerElements(deck, number, context)
@@ -43,9 +44,9 @@ function underItsTitle({ layout }: SlideSpec, els: SlideElement[]): SlideElement
 }
 
 /** Where a company's page has a place for a title, an empty one would look forgotten. */
-function deckTitle({ title }: DeckSpec, slide: SlideSpec, context: LayoutContext): SlideElement[] {
+function deckTitle({ title }: DeckSpec, slide: SlideSpec, placed: Placed, context: LayoutContext): SlideElement[] {
   const { frame } = context
-  const isEmpty = ['statement', 'quote'].includes(slide.layout) && !slide.title?.trim() && !slide.background
+  const isEmpty = !placed.bare && !isDrawnByHand(slide) && !placed.els.some(({ name }) => name === 'Title')
   const isLarge = slide.layout === 'section' || (slide.layout === 'end' && !slide.subtitle && !slide.contact)
   const place = isEmpty ? frame?.title : isLarge && frame?.heading
   return frame && place ? slideTitle(title, { ...context, frame: { ...frame, title: place }, warn() {} }).els : []

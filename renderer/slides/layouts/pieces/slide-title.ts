@@ -16,6 +16,7 @@ export const tooLongForTemplate = 'the title is too long for its place in the te
 export function underTitle(text: string, gap: number, context: LayoutContext): [title: SlideElement[], room: Box] {
   const { x, w, bottom } = context.contentFrame
   if (context.top !== undefined) return [[], { x, y: context.top, w, h: bottom - context.top }]
+  if (!text) context.warn('it has no title — write one')
   const title = slideTitle(text, context)
   const y = context.frame?.body ? title.bottom : title.bottom + gap
   return [title.els, { x, y, w, h: bottom - y }]
@@ -39,15 +40,17 @@ export function roomForSentence(title: { bottom: number } | undefined, { frame, 
   return { x: contentFrame.x + 60, y, w: contentFrame.w - 120, h: contentFrame.bottom - y }
 }
 
-/** Content may start below its `bottom`. */
+/** Content may start below its `bottom`. Without words there is neither a place for them nor an ornament. */
 export function slideTitle(text: string, context: LayoutContext): ReturnType<typeof ownTitle> {
   const { theme, frame } = context
   const box = frame?.title
+  const bottom = frame?.body?.y ?? (box ? bottomOf(box) + 2 : 20)
+  if (!text) return { els: [], bottom }
   if (!box) return ownTitle(text, context)
   const [block] = fitTitle(text, box, 2, context)
   if (block.size < (box.size ?? 0)) context.warn(tooLongForTemplate)
   const title = textAt('Title', block, block.x, block.y, box.color ?? theme.titleColor ?? theme.text)
-  return { els: layers(box.plate && { ...box.plate }, title), bottom: frame.body?.y ?? bottomOf(box) + 2 }
+  return { els: layers(box.plate && { ...box.plate }, title), bottom }
 }
 
 const fitTitle = (text: string, box: FrameBox, lines: number, { m, theme }: Pick<LayoutContext, 'm' | 'theme'>) =>
