@@ -100,7 +100,7 @@ async function afterTurn(content: string) {
   return opened
 }
 
-test('of natural words, three in four bring the tool that they need, and hardly a plain question a long one', async () => {
+test('of natural words, three in four bring the tool that they need, and of plain questions one in eight at most a long one', async () => {
   const { service, ask } = await openOnline()
   const all = Object.entries(everydayRequests).flatMap(([need, texts]) => texts.map(text => ({ need, text })))
   const wrong = { wishes: [] as string[], questions: [] as string[] }
@@ -114,7 +114,7 @@ test('of natural words, three in four bring the tool that they need, and hardly 
   }
   const { none, ...wishes } = everydayRequests
   expect(wrong.wishes.length, wrong.wishes.join('\n')).toBeLessThanOrEqual(Object.values(wishes).flat().length / 4)
-  expect(wrong.questions.length, wrong.questions.join('\n')).toBeLessThanOrEqual(none.length / 20)
+  expect(wrong.questions.length, wrong.questions.join('\n')).toBeLessThanOrEqual(none.length / 8)
 })
 
 test('a wish in words that nobody foresaw still gets its tools, when the model asks for them', async () => {

@@ -22,7 +22,7 @@ function start() {
 
 test('the browser is offered for errands on the web, and from then on in that conversation', async () => {
   const { tabs, offer } = start()
-  for (const words of ['帮我在铁路官网查车次', 'Log in to my account', 'What is new on https://example.org?']) {
+  for (const words of ['填一下这个表单', 'Click the first link', 'What is new on https://example.org?']) {
     expect(offer(words), words).not.toBeNull()
   }
   const others = ['写一首诗', 'What does socket.connect do?', 'a catalog in French']

@@ -1,5 +1,5 @@
 import type { PageSource } from '../../desktop'
-import { anyWord } from '../../shared/basics/any-of'
+import { anyOf, anyWord } from '../../shared/basics/any-of'
 import { asText } from '../../shared/basics/values'
 import { translate } from '../../shared/texts/translate'
 import { modeOf } from '../../shared/tools/leave'
@@ -11,8 +11,12 @@ import type { BrowserTabs } from './tabs/tabs'
 import { browserToolDefinition } from './tool/definition'
 
 /** The user speaks of a website, or of something that is done on one. */
-const browserIntentPattern = anyWord(
-  'website, site, webpage, browser, online, log in, checkout, ticket, parcel, reserve, book me, order me, https, www, 网站, 网页, 浏览器, 官网, 网上, 登录, 下单, 预订, 购物车, 挂号, 订票',
+const browserIntentPattern = anyOf(
+  /浏览器|网页上|网站上|在网上[帮给替]|打开(这个|那个)?(网站|网页|链接)|登[录陆]|帮我[在去到上].{0,16}[网站页上里]/,
+  /填写?.{0,8}[表单]|下单|订.{0,8}(票|酒店|餐|位)|预[订约]|报名|签到|抢票|购物车|点一下|点击/,
+  /https?:\/\/|www\.|\.(com|cn|net|org|io)\b/,
+  /browser|website|web ?page|\b(log ?in|sign ?in|fill (in|out)|click|add to cart)|\bbook (an?|the)\b/,
+  anyWord('site, online, checkout, ticket, parcel, reserve, book me, order me, 网站, 网页, 官网, 网上, 挂号'),
 )
 
 /** Working on web pages, in the conversation's own tab. */

@@ -1,4 +1,3 @@
-export { computerIntentPattern } from './calls/computer-intent'
 export { mostMediaPerCall } from './calls/media-batch'
 export { moreTools } from './calls/more-tools'
 export { planTools } from './calls/plan-tool'

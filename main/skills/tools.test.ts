@@ -16,7 +16,7 @@ test('a turn hears of the skills it can use, and of shipped ones only with the s
   })
   const families = [skillTools(new TurnSkills(library, ({ question }) => question.includes('slides')))]
   const chat = await startChat({ families, settings: { skills: { off: ['tavrin:off'] } } })
-  for (const words of ['Hello', 'Make it a Skill', 'Make slides']) await chat.ask(words, { skills: true })
+  for (const words of ['Hello', 'Add this to my Skills', 'Make slides']) await chat.ask(words, { skills: true })
 
   const offers = chat.service.requests.map(({ body }) => ({
     tools: ((body.tools ?? []) as FunctionTool[]).map(tool => tool.function.name),

@@ -16,7 +16,7 @@ export function skillTools(turnSkills: TurnSkills): ToolFamily {
     owns: name => toolDefs.some(tool => tool.function.name === name),
     offer(turn) {
       const skills = turnSkills.ofTurn(turn)
-      const mayWantOne = turn.request.skills && /技能|\bskill\b/i.test(turn.question)
+      const mayWantOne = turn.request.skills && /技能|skill/i.test(turn.question)
       if (skills.length === 0 && !mayWantOne) return null
       return {
         tools: skills.length > 0 ? toolDefs : [saveSkillToolDef],

@@ -26,10 +26,14 @@ function offersOf(question: string, request: Partial<ChatRequest> = {}, more: Pa
 const decks = [{ id: 'd1', spec: 'gone', title: 'Talk', slides: 3, theme: 'ink' }]
 const pdfs = [{ id: 'f1', ref: 'gone', name: 'paper.pdf', pages: 9 }]
 const both = 'make_slides draw_figure'
+const template: MediaItem = { id: 't1', kind: 'template', ref: 'gone', from: 'user', name: 'ours' }
+const inTemplate = 'Use my template for ten pages about the company'
 
 test.each<[string, Partial<ChatRequest>, Partial<Turn>, string]>([
   ['下周要汇报工作', {}, {}, both],
   ['shorter, please', { decks }, {}, both],
+  [inTemplate, { media: [template] }, {}, both],
+  [inTemplate, {}, {}, ''],
   ['go on', {}, { needs: new Set(['slides']) }, both],
   ['Draw a Flowchart', {}, {}, 'draw_figure'],
   ['slides with a diagram', {}, { mayChange: false }, ''],

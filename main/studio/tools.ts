@@ -1,17 +1,20 @@
 import type { PageSource } from '../../desktop'
-import { anyWord } from '../../shared/basics/any-of'
+import { anyOf, anyWord } from '../../shared/basics/any-of'
 import { mediaListText, type ToolFamily, type Turn } from '../chat'
 import type { Nearby } from '../web'
 import type { Studio } from './setup'
 
 const videoToolNames = new Set(['edit_video', 'make_subtitles', 'render_animation'])
 
-const videoIntentPattern = anyWord(
-  'video, clip, film, footage, recording, subtitle, caption, mp4, mov, timelapse, 视频, 录像, 影片, 短片, 剪辑, 字幕, 配乐',
+const videoIntentPattern = anyOf(
+  /视频|剪辑|剪(一下|掉|成|短|切|个|出)|字幕|片头|片尾|动画|动效|转场|配乐|倍速|慢放|快放/,
+  /mp4|webm|video|clip|subtitle|caption|animation|motion|intro|outro|trim|montage/,
+  anyWord(
+    'film, footage, recording, mov, timelapse, animate, animated, gif, spin in, fly in, fade in, 录像, 影片, 短片, 动图',
+  ),
 )
-const animationIntentPattern = anyWord('animation, animate, animated, gif, spin in, fly in, fade in, 动画, 动图, 动效')
 
-/** Videos, subtitles and animations. A turn without footage that speaks of none gets animations alone, also for slides. */
+/** Videos, subtitles and animations. Slides alone need only animations. */
 export function studioTools(
   studio: Studio,
   offersSlides: (turn: Turn) => boolean,
@@ -22,7 +25,7 @@ export function studioTools(
     neededFor: ['slides', 'video', 'animation'],
     async offer(turn) {
       const withVideo = offersVideo(turn)
-      const isAsked = withVideo || offersAnimations(turn)
+      const isAsked = withVideo || (turn.mayChange && turn.needs.has('animation'))
       if (!isAsked && !offersSlides(turn)) return null
       const { runVideoTool, videoToolDefs } = await import('./video-tools')
       const { media: index, signal, request } = turn
@@ -43,8 +46,4 @@ export function studioTools(
 function offersVideo({ mayChange, media, question, needs }: Turn): boolean {
   const hasFootage = media.usable().some(({ kind }) => kind === 'video' || kind === 'audio')
   return mayChange && (hasFootage || videoIntentPattern.test(question) || needs.has('video'))
-}
-
-function offersAnimations({ mayChange, question, needs }: Turn): boolean {
-  return mayChange && (animationIntentPattern.test(question) || needs.has('animation'))
 }

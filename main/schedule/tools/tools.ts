@@ -1,4 +1,4 @@
-import { anyWord } from '../../../shared/basics/any-of'
+import { anyOf, anyWord } from '../../../shared/basics/any-of'
 import { localTime } from '../../../shared/basics/format'
 import { ellipsize } from '../../../shared/basics/values'
 import type { ConversationCron, ScheduleToolMeta } from '../../../shared/schedule'
@@ -30,8 +30,12 @@ const calls: Record<string, Entry> = {
   scheduled_task_update: { op: 'task-update', run: updateTask, question: call => approvalOfTask(call, false) },
 }
 
-const scheduleIntentPattern = anyWord(
-  'remind, reminder, schedule, alarm, daily, weekly, every day, every week, every morning, each morning, wake me, ping me, 提醒我, 定时, 每天, 每周, 每个工作日, 闹钟, 叫我, 喊我, 别忘',
+const scheduleIntentPattern = anyOf(
+  /定时|每天|每周|每月|每隔|每小时|提醒我|提醒一下|叫我|分钟后|小时后|点钟|循环|轮询|定期|周期|计划任务/,
+  /每\s*\d+\s*(秒|分|小时|天)|过\s*\d+\s*(分钟|小时)|(早上|晚上|下午)\s*\d|明天.{0,6}(点|提醒)/,
+  /\/loop\b|\b(reminds?|reminders?|scheduled?|scheduling|cron|poll|polling|daily|weekly|hourly)\b/,
+  /\bevery\s+(\d|day|week|hour|morning|minute)|\bin\s+\d+\s*(min|minutes?|hours?)\b/,
+  anyWord('alarm, each morning, wake me, ping me, 每个工作日, 闹钟, 喊我, 别忘'),
 )
 
 /** Offered where the user speaks of times, or the conversation has something on a timer already. */
