@@ -78,7 +78,7 @@ async function measureLivePicture(): Promise<void> {
   })
   try {
     const { page } = program
-    await say(page, `#call browser ${JSON.stringify({ action: 'open', url })} #then #say Open.`)
+    await say(page, `Open ${url} #call browser ${JSON.stringify({ action: 'open', url })} #then #say Open.`)
     await answerEndsWith(page, 'Open.')
     await page.locator('.browser-view canvas').hover()
     await page.waitForTimeout(2000)
