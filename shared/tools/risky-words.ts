@@ -5,7 +5,7 @@ import { anyOf } from '../basics/any-of'
 export const payWords = anyOf(
   /支付(?!宝)|付款(?!码)|付钱|打钱|投资(?!者)|缴费|交费|购买|抢购|订购|买单|买入|卖出|申购|赎回|出价|下单|结算|提交订单|确认订单/,
   /充值|续费|(?<!已|未)开通|转账|汇款|还款|提现|红包|打赏|捐赠/,
-  /\b(pay|buy|sell|bid|invest|withdraw|subscribe|renew|donate)\b|\btop.?up\b|start .*trial|send (money|cash)|(order|book) now/,
+  /\b(pay|buy|sell|bid|invest|withdraw|subscribe|renew|donate|be charged)\b|\btop.?up\b|start .*trial|send (money|cash)|(order|book) now/,
   /payment(?!s\b| (method|option|date|detail|info|term|histor|plan|remind|overview))|purchase(?!s\b)/,
   /check ?out(?! (?!now|with|as|secure)\w)|^transfer(?! (?!now|money|funds|to\b)[a-z])|(bank|wire|make|confirm|send|submit)( \w+)? transfer/,
   /(place|complete|confirm|submit)( \w+)? order\b|(confirm|complete) (transaction|booking)/,
@@ -39,24 +39,25 @@ export const inOtherLanguages = {
 
 /** Buttons that say no to what is asked, also to having something saved. */
 export const refuses = anyOf(
-  /^(no|don.?t|do not)\b(?!.*\b(and|yes|continue)\b)|^(否|不|いいえ|아니)|^(nein|nicht|non?|ne pas|não|нет|не)(?![a-zà-ÿа-я])/,
+  /^(no|not|never|don.?t|do not|deny|decline|reject)\b(?!.*\b(and|yes|continue)\b)|^(否|不|拒|いいえ|아니|거부)/,
+  /^(nein|nicht|non?|ne pas|refuser|rechazar|rifiuta|não|recusar|нет|не|отклонить)(?![a-zà-ÿа-я])|\bablehnen$/,
   /without saving|不保存|不儲存|保存しない|저장 ?안|ohne (zu )?speichern|sans enregistrer|sin guardar|senza salvare|sem salvar|без сохранения/,
 )
 /** Buttons that take the question away. "Cancel order" is an answer. */
 export const cancels = anyOf(
-  /^(cancel|abort)(?! \w)|^(back|keep)\b(?!.*\b(and|yes|continue)\b)|^取消(?![一-鿿])|^(返回|保留|キャンセル|취소)/,
-  /^(abbrechen|behalten|annuler|cancelar|annulla|отмена)(?! ?[a-zà-ÿа-я])/,
+  /^(cancel|abort)(?! \w)|^((go )?back|keep|stay|((maybe|remind me|ask me) )?later)\b(?!.*\b(and|yes|continue)\b)/,
+  /^取消(?![一-鿿])|^(返回|保留|稍后|稍後|以后|暂|キャンセル|後で|취소|나중에)/,
+  /^(abbrechen|behalten|später|annuler|plus tard|cancelar|más tarde|annulla|отмена|позже)(?! ?[a-zà-ÿа-я])/,
 )
-/** The cross in the corner of a pop-up. Some have no name but that of their style. */
-export const closes = /^([×✕✖╳]|\.\S*(close|cross)\S*|close|关闭|關閉)$/i
-/** Buttons that let things be as they are, or only tell more. */
+/** Buttons that let things be as they are, or only tell more. The cross of a pop-up may have no name but that of its style. */
 export const declines = anyOf(
   refuses,
   cancels,
-  /^(close|stop|pause|skip|later|not now|never|help|details|more|show|hide|browse)\b(?!.*\b(and|yes|continue)\b)/,
-  /^(关闭|跳过|稍后|以后|暂|帮助|详|查看|更多|關閉|稍後|閉じる|닫기)/,
-  /^(schließen|hilfe|fermer|cerrar|chiudi|закрыть)(?![a-zà-ÿа-я])/,
+  /^(?=.)(close|关闭|關閉|閉じる|닫기|schließen|fermer|cerrar|chiudi|закрыть)?\s*([×✕✖╳]|\.\S*(close|cross)\S*)?$/,
+  /^(help|details|more)\b|^(帮助|详|更多)|^hilfe$/,
 )
+/** Whether to keep what was written. "Save 20 %" is about something else. */
+export const saving = /\bsav(e|ing)\b(?! ?[\d€$£¥])|保存|另存|儲存|저장|speichern|enregistrer|guardar|salvar|сохран/i
 
 /** "How to pay" only leads to a text about it. */
 export const tellsAbout =

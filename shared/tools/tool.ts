@@ -140,6 +140,8 @@ export interface BrowserApproval extends Approval {
   site: string
   /** The action pays. */
   pay?: boolean
+  /** The question that the step answers. */
+  words?: string
   /** The page with the element ringed. */
   image?: string
 }
@@ -155,8 +157,8 @@ export interface ComputerAccessApproval extends Approval {
 
 export interface ComputerActionApproval extends Approval {
   risk: 'computer'
-  /** "save": a file that runs when it is opened. */
-  kind: 'pay' | 'delete' | 'send' | 'save'
+  /** "save": a file that runs when it is opened. "answer": whatever else a dialog asks. */
+  kind: 'pay' | 'delete' | 'send' | 'save' | 'answer'
   /** The app's name. */
   site: string
   pay?: boolean

@@ -1,7 +1,7 @@
 /** What an element belongs to: the question that it answers, and the form that it sends. */
 import { anyOf } from '../../../shared/basics/any-of'
-import { asks, price } from '../../../shared/tools/risky-questions'
-import { asRead, cancels, closes, inOtherLanguages, payWords, refuses } from '../../../shared/tools/risky-words'
+import { type Dialog, price } from '../../../shared/tools/risky-questions'
+import { asRead, declines, inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
 import {
   actionable,
   clip,
@@ -13,6 +13,7 @@ import {
   parentOf,
   roleOf,
   shownText,
+  tickRoles,
   typeOf,
 } from './elements'
 import { nameOf, wordsOn } from './names'
@@ -26,28 +27,24 @@ const searching = /search|搜索|查找|query/i
 const toWriteIn = 'input:not([type=hidden], [type=submit], [type=button], [type=image], [type=checkbox], [type=radio])'
 
 /**
- * What the dialog or the box around it asks. A notice about cookies asks nothing, though it speaks of all that they are
- * for.
+ * The dialog that a press on the element answers, or a box of the page that may ask as well. A notice about cookies asks
+ * nothing, though it speaks of all that they are for.
  */
-export function questionAround(element: Element): string {
-  const { box, words } = boxAround(element)
-  if (!box) return ''
-  const controls = controlsIn(piecesIn(box as HTMLElement))
-  const names = controls.map(({ element, role }) => asRead(nameOf(element, role)))
-  const canRefuse = names.some(name => refuses.test(name) || cancels.test(name))
-  const holdsFields = controls.some(({ role }) => fieldRoles.has(role))
-  if (isDialog(box) && canRefuse && !holdsFields && !isNotice(words) && words.length < longestQuestion) return words
-  const isAsked = (paragraph: string) => asks.test(paragraph) || announces.test(paragraph)
-  const asked = words.split('\n').filter(paragraph => isAsked(paragraph) && !isNotice(paragraph))
-  return isDialog(box) || canRefuse || names.some(name => closes.test(name)) ? asked.join('\n') : ''
+export function dialogAround(element: HTMLElement): Dialog | null {
+  const { box, words, controls } = boxAround(element)
+  if (!box || tickRoles.has(roleOf(element)) || isWord(element)) return null
+  const buttons = controls.filter(one => !tickRoles.has(roleOf(one))).map(one => asRead(nameOf(one, roleOf(one))))
+  if (!isDialog(box) && !buttons.some(name => declines.test(name))) return null
+  return {
+    words: words.replace(/.*cookie.*/gi, line => (isNotice(line) ? '' : line)),
+    buttons,
+    onlyAsks: isDialog(box) && !isNotice(words) && !controls.some(one => fieldRoles.has(roleOf(one))),
+  }
 }
-
-/** "Your card will be charged." */
-const announces = /\bwill be\b|将/
 
 /** Not all pages say what is one, but it stays in the middle of the window. One that holds all words is the page. */
 const isDialog = (element: Element) =>
-  element.matches(dialogs) ||
+  element.matches(`${dialogs}, [role=tooltip]`) ||
   (getComputedStyle(element).position === 'fixed' &&
     coversMiddle(element) &&
     shownText(element).trim() !== shownText(document.body).trim())
@@ -61,28 +58,30 @@ function coversMiddle(element: Element): boolean {
 const isNotice = (words: string) => /cookie/i.test(words) && !price.test(words)
 
 /** The dialog, or else the nearest box that says something. */
-function boxAround(element: Element): { box: Element | null; words: string } {
-  let nearest: { box: Element | null; words: string } = { box: null, words: '' }
+function boxAround(element: Element) {
+  let nearest: ReturnType<typeof contentsOf> & { box: Element | null } = { box: null, words: '', controls: [] }
   for (let box = element.matches(dialogs) ? element : parentOf(element); box; box = parentOf(box)) {
     const counts = isDialog(box)
     if (nearest.box && !counts) continue
     const longest = box.matches(dialogs) ? longestDialog : longestQuestion
-    const words = `${box.ariaLabel ?? ''}\n${wordsIn(box, longest)}`.trim()
-    if (words && words.length < longest) nearest = { box, words }
+    const { words, controls } = contentsOf(box, longest)
+    if (words && words.length < longest) nearest = { box, words, controls }
     if (counts && nearest.box === box) break
   }
   return nearest
 }
 
-/** What is to be read there, also in components, with breaks between blocks. What can be pressed doesn't count. */
-function wordsIn(box: Element, longest: number): string {
-  let words = ''
+/** As it is seen, also in components, with breaks between blocks. What is written on controls is none of its words. */
+function contentsOf(box: Element, longest: number) {
+  let words = `${box.ariaLabel ?? ''}\n`
+  const controls: HTMLElement[] = []
   const read = (node: Node) => {
     if (words.length > longest) return
     if (node instanceof Text) words += node.data
     if (!(node instanceof HTMLElement)) return
     const isSlot = node instanceof HTMLSlotElement
-    if (!isSlot && (!isVisible(node) || (node !== box && isControl(node)))) return
+    if (!isSlot && !isVisible(node)) return
+    if (node !== box && isControl(node) && !isWord(node)) return void controls.push(node)
     const isBlock = !getComputedStyle(node).display.startsWith('inline')
     if (isBlock) words += '\n'
     const slotted = isSlot ? node.assignedNodes() : []
@@ -90,10 +89,8 @@ function wordsIn(box: Element, longest: number): string {
     if (isBlock) words += '\n'
   }
   read(box)
-  return words
-    .replace(/[^\S\n]+/g, ' ')
-    .replace(/\s*\n\s*/g, '\n')
-    .trim()
+  const lines = words.replace(/[^\S\n]+/g, ' ').replace(/\s*\n\s*/g, '\n')
+  return { words: lines.trim(), controls }
 }
 
 /** A box that hears of every press in it is none. */
@@ -101,6 +98,10 @@ function isControl(element: HTMLElement): boolean {
   const role = roleOf(element)
   return interactiveRoles.has(role) || (isInteractive(element, role) && !element.querySelector(actionable))
 }
+
+/** A link in the middle of a sentence. */
+const isWord = ({ localName, previousSibling: before }: Element) =>
+  localName === 'a' && before instanceof Text && /[\p{L}\p{N},]\s*$/u.test(before.data)
 
 /** A taller box holds a whole letter, in which Enter begins a new line. */
 const tallestChatBox = 200
@@ -191,7 +192,7 @@ export function plainFacts(element: HTMLElement): PressFacts {
   const button = form?.querySelector<HTMLElement>('button:not([type]), [type=submit], input[type=image]')
   const type = typeOf(element) || (element.matches('button') ? 'submit' : '')
   return {
-    question: isQuestion ? clip(wordsOn(dialog), 300) : '',
+    dialog: isQuestion ? { words: clip(wordsOn(dialog), 300), buttons: [], onlyAsks: true } : null,
     form: form && {
       submits: submitting.test(type),
       posts: false,

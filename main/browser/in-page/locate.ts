@@ -1,4 +1,4 @@
-import { formFacts, plainFacts, pressedByEnter, questionAround } from './around'
+import { dialogAround, formFacts, plainFacts, pressedByEnter } from './around'
 import {
   actionable,
   activeElement,
@@ -141,7 +141,7 @@ function locationOf(element: HTMLElement): ElementLocation {
     isCell: element.matches(gridCells),
     form: formFacts(element),
     byEnter: fieldRoles.has(role) ? pressedByEnter(element) : '',
-    question: questionAround(element),
+    dialog: dialogAround(element),
     title: element.getAttribute('title') ?? '',
     plain: plainFacts(element),
     covered: '',

@@ -1,3 +1,5 @@
+import type { Dialog } from '../../../shared/tools/risky-questions'
+
 /** What the main process asks of a page, and hears from it. An element is named by its number in a snapshot. */
 export interface PageAgent {
   /** The page as an outline of about `budget` characters. It numbers the elements. */
@@ -53,8 +55,8 @@ export interface PressFacts {
   form: FormFacts | null
   /** What Enter presses in a field besides its form. Empty where that is nothing, or isn't known. */
   byEnter: string
-  /** What the dialog or the box around it asks. Empty where that is nothing. */
-  question: string
+  /** What the press may answer. */
+  dialog: Dialog | null
 }
 
 export interface ElementLocation extends ElementPlace, PressFacts {

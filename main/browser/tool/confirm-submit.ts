@@ -3,11 +3,12 @@ import { siteOf } from '../../../shared/basics/addresses'
 import { ellipsize } from '../../../shared/basics/values'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
+import { costOf } from '../../../shared/tools/risky-questions'
 import type { ElementLocation, ElementPlace } from '../in-page/records'
 import type { BrowserTab } from '../tabs/tab'
 import type { BrowserCall } from './browser-call'
 import { askPage } from './page-agent'
-import { needsSubmitConfirmation, paysByYes } from './submit-rules'
+import { needsSubmitConfirmation, type Submission } from './submit-rules'
 
 /** The part of the page that the question shows, in the page's own pixels. */
 const cutOut = { width: 560, height: 320 }
@@ -18,13 +19,13 @@ export async function confirmBrowserSubmit(call: BrowserCall, element: ElementLo
   if (!submission) return true
   const what = ellipsize(submission.what, 40)
   const title = enter ? translate('在网页上提交「{0}」', what) : translate('在网页上点「{0}」', what)
-  return askOnPage(call, title, element, submission.pay)
+  return askOnPage(call, title, element, submission)
 }
 
 /** A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. */
 export function confirmForPage(call: BrowserCall, question: string): Promise<boolean> {
   const title = translate('网页要你确认：{0}', question)
-  return askOnPage(call, title, null, paysByYes(question, call.mode))
+  return askOnPage(call, title, null, { pay: costOf(question) === 'pay' })
 }
 
 /** A site can be allowed for the whole chat, a payment never. */
@@ -32,7 +33,7 @@ export async function askOnPage(
   { tab, card, attachments, signal }: BrowserCall,
   title: string,
   place: ElementPlace | null,
-  pay = false,
+  { pay = false, question = '' }: Partial<Submission> = {},
 ): Promise<boolean> {
   const shot = place && (await browserApprovalShot(tab, place).catch(() => null)) // the question stands without it
   const stored = shot && (await attachments.saveAttachment('browser-ask.jpg', shot).catch(() => null))
@@ -42,6 +43,7 @@ export async function askOnPage(
     title,
     detail: [site, tab.state.title].filter(Boolean).join(' · '),
     site,
+    ...(question && { words: question }),
     ...(pay ? { scope: `browser-pay:${Date.now()}`, once: true, pay } : { scope: `browser:${site}` }),
     ...(stored && { image: attachmentUrl(stored) }),
   })

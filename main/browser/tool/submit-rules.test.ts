@@ -3,6 +3,7 @@ import type { ElementLocation } from '../in-page/records'
 import { needsSubmitConfirmation } from './submit-rules'
 
 const form = { submits: true, posts: false, gets: false, search: false, password: false, fields: 2, button: 'Next' }
+const asking = (words: string) => ({ dialog: { words, buttons: ['Yes', 'No'], onlyAsks: true } })
 const field = { role: 'textbox', tag: 'input' }
 
 test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | null]>([
@@ -30,15 +31,11 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
   ['Amount to withdraw', field, 'click', null],
   ['Where to buy: our readers tell of their favourite shops', { role: 'link' }, 'click', null],
   ['清除筛选', {}, 'click', null],
-  ['Yes', { question: 'Remove 3 projects? This can’t be undone.' }, 'click', 'ask'],
-  ['Cancel', { question: 'Remove 3 projects? This can’t be undone.' }, 'click', null],
-  ['Yes', { question: 'Pay €99 now?' }, 'click', 'pay'],
-  ['好的', { question: '确认支付 99 元？' }, 'click', 'pay'],
-  ['OK', { question: 'Send this to all 300 members?' }, 'click', 'ask'],
-  ['Yes', { question: 'Save the card and order 3 pizzas for €27?' }, 'click', 'pay'],
-  ['好的', { question: '恢复会员每月 30 元，继续吗？' }, 'click', 'pay'],
-  ['Yes', { question: 'Are you sure?' }, 'click', 'ask'],
-  ['×', { question: 'Want to buy for less? Get €10 off!' }, 'click', null],
+  ['Yes', asking('Leave the team?'), 'click', 'ask'],
+  ['Yes', asking('Leave the team for €9?'), 'click', 'pay'],
+  ['Delete', asking('Delete the lamp for €9?'), 'click', 'ask'],
+  ['No, thanks', asking('Save your card for next time?'), 'click', null],
+  ['Don’t save', {}, 'click', 'ask'],
   ['×', { title: 'Delete' }, 'click', 'ask'],
   ['.fa.fa-trash', {}, 'click', 'ask'],
   ['How can I pay?', {}, 'click', null],
@@ -46,7 +43,6 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
   ['Apply', { form: { ...form, gets: true } }, 'click', null],
   ['Command', { ...field, byEnter: 'Delete project' }, 'enter', 'ask'],
   ['City', { ...field, byEnter: 'Paris' }, 'enter', null],
-  ['Yes', { question: 'Would you like a tour?' }, 'click', null],
 ])('"%s" %j, by %s: %s', (name, facts, how, asked) => {
   const element = {
     name,
@@ -55,7 +51,7 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
     type: '',
     title: '',
     form: null,
-    question: '',
+    dialog: null,
     ...facts,
   } as ElementLocation
   const submission = needsSubmitConfirmation(element, how === 'enter', 'auto')

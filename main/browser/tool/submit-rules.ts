@@ -1,14 +1,15 @@
 import { anyOf } from '../../../shared/basics/any-of'
 import type { ApprovalMode } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
-import { type AnswerRisk, asks, price, riskOfAnswer } from '../../../shared/tools/risky-questions'
+import { askedBy, costOf, type Dialog } from '../../../shared/tools/risky-questions'
 import {
   asRead,
-  closes,
   declines,
   deleteWords,
   inOtherLanguages,
   payWords,
+  refuses,
+  saving,
   tellsAbout,
 } from '../../../shared/tools/risky-words'
 import type { ElementLocation } from '../in-page/records'
@@ -25,37 +26,21 @@ const longestCommand = 40
 
 export interface Submission {
   pay: boolean
-  /** What the user is asked about. */
+  /** What is pressed. */
   what: string
+  /** All that is asked, where that answers a question. */
+  question: string
 }
 
 export const takesText = ({ role }: ElementLocation) => /^(textbox|searchbox|combobox|spinbutton)$/.test(role)
 
-/** What the dialog around it asks for. Where it names a price, that is paid. */
-function riskAround(answer: string, question: string): AnswerRisk | undefined {
-  if (closes.test(answer)) return undefined
-  const risk = riskOfAnswer(answer, question)
-  if (risk || declines.test(answer)) return risk
-  const line = (words: RegExp) => question.split('\n').find(line => words.test(line))
-  const [paid, sure] = [asks.test(question) && line(price), line(isSure)]
-  return paid ? { risk: 'pay', about: paid } : sure ? { risk: 'delete', about: sure } : undefined
-}
-
-/** Whether the yes to a question of the page pays something. */
-export const paysByYes = (question: string, mode: ApprovalMode) =>
-  mode === 'full'
-    ? payWords.test(question) || inOtherLanguages.pay.test(question)
-    : riskAround('', question)?.risk === 'pay'
-
-/** Nobody asks this before what is easily taken back. */
-const isSure = /are you sure|(确定|确认)要/i
-
 /** Who wants no questions is only asked about a deletion. */
-function deletionAround(answer: string, question: string): AnswerRisk | undefined {
+function deletionAround(answer: string, { words }: Dialog): string {
+  const question = asRead(words)
   const isAsked = /[?？]|undone|确定|是否|不可|无法/.test(question)
   const deletes = deleteWords.test(question) || inOtherLanguages.delete.test(question)
   const isNo = declines.test(answer) || /^(cancel|abort|取消)/i.test(answer)
-  return isAsked && deletes && !isNo ? { risk: 'delete', about: question } : undefined
+  return isAsked && deletes && !isNo ? question : ''
 }
 
 /** Icons: what is written on them is a sign, or only their style has a name. */
@@ -73,7 +58,7 @@ export function needsSubmitConfirmation(
 ): Submission | null {
   const { role, tag } = element
   const isFree = mode === 'full'
-  const { form, byEnter, question } = isFree ? element.plain : element
+  const { form, byEnter, dialog } = isFree ? element.plain : element
   if (!enter && (role === 'tab' || takesText(element))) return null // it only shows more, or takes the keyboard
   const hasSign = !isFree && isIcon(element.name)
   const name = asRead(hasSign ? `${element.title} ${element.name}` : element.name)
@@ -86,27 +71,28 @@ export function needsSubmitConfirmation(
     const place = name.search(words)
     return place === 0 || (place > 0 && (isButton || isShort)) || (isButton && others.test(name))
   }
-  if (says(payWords, inOtherLanguages.pay)) return { pay: true, what: name }
+  // "Yes" means what the dialog asks. In a menu or a form, entries of lists answer nothing.
+  const answers = isButton || (!isFree && (role === 'link' || enter || dialog?.onlyAsks))
+  const question = dialog && answers ? (isFree ? deletionAround : askedBy)(name, dialog) : ''
+  const ask = (what: string, pay = false) => ({ what, pay, question })
+  if (says(payWords, inOtherLanguages.pay)) return ask(name, true)
   const button = enter && tag === 'input' && form ? asRead(form.button) : ''
-  if (payWords.test(button) || inOtherLanguages.pay.test(button)) return { pay: true, what: button }
-  if (says(deleteWords, inOtherLanguages.delete) || (hasSign && bin.test(name))) return { pay: false, what: name }
-  // "Yes" means what the dialog asks.
-  const asked = isFree
-    ? isButton && deletionAround(name, asRead(question))
-    : (isButton || role === 'link' || enter) && riskAround(name, question)
-  if (asked) return { pay: asked.risk === 'pay', what: asked.about }
+  if (payWords.test(button) || inOtherLanguages.pay.test(button)) return ask(button, true)
+  if (question) return ask(name, !isFree && costOf(question) === 'pay')
+  if (says(deleteWords, inOtherLanguages.delete) || (hasSign && bin.test(name))) return ask(name)
+  if (!isFree && refuses.test(name) && saving.test(name)) return ask(name) // what isn't saved is lost
   // What has the keyboard inside a frame can't be seen, and shops keep their tills in frames.
-  if (tag === 'iframe' && role !== 'textbox') return { pay: false, what: name || translate('提交表单') }
+  if (tag === 'iframe' && role !== 'textbox') return ask(name || translate('提交表单'))
   if (form && (enter || form.submits)) {
     if (form.gets) return null
     const sends = !form.search && (form.fields > 1 || form.password || form.posts)
-    if (sends) return { pay: false, what: name || translate('提交表单') }
+    if (sends) return ask(name || translate('提交表单'))
   }
   if (enter && byEnter) {
-    const pressed = { ...element, name: byEnter, role: 'button', form: null, question: '' }
+    const pressed = { ...element, name: byEnter, role: 'button', form: null, dialog: null }
     const submission = needsSubmitConfirmation(pressed, false, mode)
     if (submission) return submission
   }
   const isCommand = isButton || role === 'link' || tag === 'input'
-  return isCommand && isShort && says(sendWords, inOtherLanguages.send) ? { pay: false, what: name } : null
+  return isCommand && isShort && says(sendWords, inOtherLanguages.send) ? ask(name) : null
 }

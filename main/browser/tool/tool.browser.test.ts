@@ -116,6 +116,20 @@ describe.concurrent('sending and paying', () => {
       true,
       'Files<div style="position: fixed; inset: 0; cursor: pointer" onclick="0"><div onclick="0">Delete all?<button>Yes</button></div></div>',
     ],
+    [
+      true,
+      '<dialog open>Give your points to <a href="#bob">Bob</a>?<label><input type="checkbox">Always</label><button>Yes</button><button>No</button></dialog>',
+    ],
+    [
+      true,
+      '<x-box><template shadowrootmode="open"><div role="dialog"><slot></slot></div></template>Leave the team?<button>Yes</button><button>No</button></x-box>',
+    ],
+    [
+      false,
+      '<div role="dialog">Your plan?<label><input type="radio">Small</label><button>Next</button><button disabled>Back</button><button>Cancel</button></div>',
+    ],
+    [false, `<div role="dialog">May${'<button>1</button>'.repeat(31)}<button>Cancel</button></div>`],
+    [false, '<div role="dialog">Who is it?<input><button>Go on</button><button>Cancel</button></div>'],
     [true, '<dialog open>Save your changes?<button>Don’t save</button><button>Save</button></dialog>'],
     [true, '<form method="post" id="one" class="searches"></form><button form="one">×</button>'],
     [true, '<form><button formmethod="post">Go</button></form>'],
@@ -417,5 +431,5 @@ test('what a page asks before it deletes or pays, the user answers, however long
   ])
   const dialog = await visit('<div role="alertdialog">Remove Ada? <button>Yes</button> <button>Back</button></div>')
   for (const ref of [1, 2]) await dialog.act('click', { ref })
-  expect(dialog.approve.mock.calls.flat()).toMatchObject([{ title: '在网页上点「Remove Ada?」' }])
+  expect(dialog.approve.mock.calls.flat()).toMatchObject([{ title: '在网页上点「Yes」', words: 'Remove Ada?' }])
 })

@@ -204,7 +204,7 @@ test('"Yes" is asked about as what its dialog asks, whichever way it is pressed;
   const request = await desk.send([...steps, click(60), key('n'), key('alt+n'), key('Return')])
   for (let asked = 0; asked < 4; asked++) {
     const { approval, answer } = await desk.question(request)
-    expect(approval).toMatchObject({ kind: 'delete', title: '在「Files」里删除：「Delete 3 files?」' })
+    expect(approval).toMatchObject({ kind: 'delete', title: '在「Files」里删除：「Files\nDelete 3 files?」' })
     await answer('deny')
   }
   await desk.results(request)
@@ -220,10 +220,12 @@ test('"Yes" is asked about as what its dialog asks, whichever way it is pressed;
   controls = [{ name: 'Save changes before closing?', type: 'Text' }, yes, no]
   desk.answers.focused = () => ({ el: yes })
   const closing = await desk.send([key('alt+n'), key('Return')])
-  const { approval, answer } = await desk.question(closing)
-  expect(approval).toMatchObject({ kind: 'delete', title: '在「Files」里删除：「Save changes before closing?」' })
-  await answer('deny')
-  expect(await desk.results(closing)).toEqual(containing('pressing Alt+N', 'Pressed Enter'))
+  for (const title of ['在「Files」里删除：「Save changes', '在「Files」里回答：「Save changes']) {
+    const { approval, answer } = await desk.question(closing)
+    expect(approval).toMatchObject({ title: expect.stringContaining(title) })
+    await answer('deny')
+  }
+  expect(await desk.results(closing)).toEqual(containing('pressing Alt+N', 'pressing Enter'))
 
   // A form is no question, whatever stands in it.
   controls = [{ name: 'Delete files after 30 days', type: 'Text' }, box, yes, no]

@@ -1,10 +1,12 @@
 import type { UiaAnswer, UiaElement, UiaShown } from '../../../desktop'
-import { asks, riskOfAnswer } from '../../../shared/tools/risky-questions'
+import { askedBy, costOf } from '../../../shared/tools/risky-questions'
+import { asRead, saving } from '../../../shared/tools/risky-words'
 import type { Target } from '../apps/apps'
 import type { ComputerCall } from './call'
 import { isPasswordBox, isShow, noPasswords, tellsPassword } from './passwords'
 import { savedProgram, serverFile, startsAnything, startsFiles } from './programs'
 import { agrees, type ClickTarget, classifyClickTarget, isPressedByKeys, saysNo } from './risks'
+import { riskWords, takesBack } from './words'
 
 const fileDialog = '#32770'
 
@@ -37,7 +39,8 @@ export async function pressOn(call: ComputerCall, target: Target, control: UiaAn
     const file = serverFile(shown.controls ?? [])
     if (file) return { ...plain, risk: 'send', about: file }
   }
-  return { ...plain, ...riskInDialog(name, call.mode === 'full', shown, control?.up) }
+  const answered = riskInDialog(pressed, shown, control?.up)
+  return call.mode === 'full' && answered?.risk === 'answer' ? plain : { ...plain, ...answered }
 }
 
 /** Keys as far as they may press a control. */
@@ -94,18 +97,21 @@ function pressedByLetter({ controls = [] }: UiaShown, letters: string, inMenu: b
   return controls.filter(isMeant).map(el => ({ el }))
 }
 
-const wantsInput = /^(Edit|Document|ComboBox|List|Tree|Table|DataGrid|Slider|Spinner|Tab|ProgressBar|MenuBar)$/
 const isWords = /^(Text|Window|Pane|Group|Custom|Image|)$/
+const isPressed = /^(Button|SplitButton|Hyperlink|MenuItem|TabItem|ListItem|TreeItem|DataItem)$/
+const wantsInput = /^(Edit|Document|ComboBox|Slider|Spinner|Tab|ProgressBar|MenuBar)$/
 
-/** A dialog is a question when it has nothing but words and buttons; else only what it really asks counts. */
-function riskInDialog(answer: string, isFree: boolean, { controls = [], more }: UiaShown, around: UiaElement[] = []) {
+/** What a press answers there. What isn't saved is lost. */
+function riskInDialog(pressed: ClickTarget, { controls = [], more }: UiaShown, around: UiaElement[] = []) {
   // A window to work in may have a dialog within, which is often named by its question.
-  if (more) return riskInDialog(answer, isFree, { controls: around.slice(0, -1) })
-  const buttons = controls.filter(({ type = '' }) => type === 'Button')
-  const isQuestion = buttons.length > 1 && !controls.some(({ type = '' }) => wantsInput.test(type))
-  for (const { name = '', type = '' } of controls) {
-    const found = isWords.test(type) && (isQuestion || asks.test(name)) && riskOfAnswer(answer, name, isFree)
-    if (found) return found
-  }
-  return undefined
+  const shown = more ? around.slice(0, -1) : controls
+  const named = (types: RegExp) => shown.flatMap(({ name = '', type = '' }) => (types.test(type) && name ? name : []))
+  const words = named(isWords).join('\n')
+  const isSaved = saving.test(`${words} ${pressed.name}`)
+  if (saysNo(pressed)) return isSaved ? { risk: 'delete' as const, about: words || pressed.name } : null
+  const onlyAsks = !more && !shown.some(({ type = '' }) => wantsInput.test(type))
+  const about = askedBy(asRead(pressed.name), { words, buttons: named(isPressed).map(asRead), onlyAsks })
+  const risk = costOf(about) ?? riskWords.find(([, words]) => words.test(about))?.[0] ?? 'answer'
+  const isMild = risk !== 'pay' && (isSaved || takesBack.test(about))
+  return about ? { risk: isMild ? 'answer' : risk, about } : null
 }

@@ -1,6 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Point } from '../../../desktop'
-import { ellipsize } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { AppIdentity } from '../apps/identify'
 import type { ComputerCall } from './call'
@@ -21,6 +20,7 @@ const titles: Record<Risk, string> = {
   delete: '在「{0}」里删除：「{1}」',
   send: '在「{0}」里发送：「{1}」',
   save: '在「{0}」里保存程序：「{1}」',
+  answer: '在「{0}」里回答：「{1}」',
 }
 
 /** Whether the step may go ahead. Only deleting and sending can be allowed for a whole conversation. */
@@ -34,7 +34,7 @@ export async function askComputerApproval(call: ComputerCall, { kind, app, name,
       ? { scope: `computer-${kind}:${Date.now()}`, once: true, pay: kind === 'pay' }
       : { scope: `computer-${kind}:${app.key}` }),
     site: app.name,
-    title: title ?? translate(titles[kind], app.name, ellipsize(name, 40)),
+    title: title ?? translate(titles[kind], app.name, name),
     detail: app.name,
     ...(picture && { image: picture.shot, mark: picture.mark }),
   })

@@ -1,8 +1,7 @@
 import type { UiaAnswer, UiaElement } from '../../../desktop'
-import { onlyEdits, takesBack } from '../../../shared/tools/risky-questions'
 import { asRead, declines, refuses, tellsAbout } from '../../../shared/tools/risky-words'
 import { withoutExe } from '../apps/identify'
-import { pasteWords, type Risk, recycleBinWords, riskWords } from './words'
+import { onlyEdits, pasteWords, type Risk, recycleBinWords, riskWords, takesBack } from './words'
 
 const isButton = /^(Button|SplitButton|MenuItem)$/
 const pressable = /^(Button|SplitButton|MenuItem|Hyperlink|CheckBox|RadioButton)$/

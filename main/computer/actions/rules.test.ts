@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { riskOfAnswer } from '../../../shared/tools/risky-questions'
 import { parseKeyCombo } from './keys'
 import { riskOfKeys, riskOfLabel } from './risks'
 
@@ -59,37 +58,6 @@ test.each([
   ['Text', 'Buy now!', 'pay'], // some buttons are only drawn
   ['Text', 'Please pay until 5 May.', undefined],
 ])('a %s named "%s" is a risk of: %s', (type, name, risk) => expect(riskOfLabel(name, type)).toBe(risk))
-
-test.each([
-  ['Pay 99 €?', 'pay'],
-  ['Total: $12.50', 'pay'],
-  ['Keep the price of 99 €?', undefined],
-  ['此操作无法撤销。', 'delete'],
-  ['是否恢复已删除的文件？', undefined],
-  ['付款.xlsx 已存在。要替换它吗？', undefined],
-  ['Are you sure you want to delete "Letter.docx"?', 'delete'],
-  ['All files will be permanently erased.', 'delete'],
-  ['Confirm file deletion', 'delete'],
-  ['确定要把这 3 个文件放入回收站吗？', 'delete'],
-  ['Do you want to send this message?', 'send'],
-  ['Do you want to save the changes to Payment.txt?', undefined],
-  ['You are about to save the document in a Text-Only format, which will remove all formatting.', undefined],
-  ['“Delete me” already exists. Do you want to replace it?', undefined],
-])('a dialog that says "%s" asks to: %s', (text, risk) => expect(riskOfAnswer('Yes', text)?.risk).toBe(risk))
-
-test.each([
-  ['No', 'Do you want to save the changes you made to "Letter.docx"?', 'delete'],
-  ['否(N)', '是否保存对“文档1”的更改？', 'delete'],
-  ['Don’t Save', '', 'delete'],
-  ['Quit without saving', '', 'delete'],
-  ['不保存(N)', '', 'delete'],
-  ['Yes', 'Save changes?\nIf you don’t save, changes will be permanently lost.', undefined],
-  ['Revert', 'Save before reloading?\nAll unsaved changes will be lost.', 'delete'],
-  ['Save As', 'Save before reloading?\nAll unsaved changes will be lost.', undefined],
-  ['Cancel', 'Do you want to save the changes?', undefined],
-  ['No', 'Delete 3 files?', undefined],
-  ['No thanks', 'Want to save 20% on your first order?', undefined],
-])('"%s" to "%s" is a risk of: %s', (answer, text, risk) => expect(riskOfAnswer(answer, text)?.risk).toBe(risk))
 
 test.each([
   ['weixin.exe', 'alt+s', 'send'],

@@ -1,9 +1,9 @@
 import { anyOf } from '../../../shared/basics/any-of'
-import type { QuestionRisk } from '../../../shared/tools/risky-questions'
 import { deleteWords, inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
+import type { ComputerActionApproval } from '../../../shared/tools/tool'
 
 /** Steps that the user is asked about first. */
-export type Risk = QuestionRisk | 'save'
+export type Risk = ComputerActionApproval['kind']
 
 /** What programs call them, in the languages that they speak. The first that fits counts. */
 export const riskWords: [Risk, RegExp][] = [
@@ -19,6 +19,13 @@ export const riskWords: [Risk, RegExp][] = [
     ),
   ],
 ]
+
+/** They bring back what was deleted, or stop what was sent. */
+export const takesBack = /(^|\b(to|you) )(undo|restore|recover)\b|(?<!无法|不能|不可)(撤销|恢复(?!出厂)|还原)/i
+
+/** What an editor takes away can be brought back by it. */
+export const onlyEdits =
+  /(remov|delet|discard|eras)\w* (all )?(the )?(\w+ )?(format|filter|highlight|background|border|bullet|row|column|line)\w*|(删除|移除|清除)(行|列|背景|格式|边框)/gi
 
 export const recycleBinWords = anyOf(
   /回收站|資源回收筒|垃圾桶|废纸篓|ごみ箱|휴지통|корзина/,

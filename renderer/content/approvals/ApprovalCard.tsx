@@ -153,7 +153,7 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
             </ToTheEnd>
           )
         : risk !== 'computer' && detail && <p className="approve-note">{detail}</p>}
-      {risk === 'write' && approval.words && (
+      {(risk === 'write' || risk === 'browser') && approval.words && (
         <ToTheEnd>
           <ScrollingText className="approve-words">{revealDirectionSigns(approval.words)}</ScrollingText>
         </ToTheEnd>

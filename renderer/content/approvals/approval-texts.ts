@@ -59,7 +59,11 @@ function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
       if (approval.kind === 'access') return { ...usual, headline: translate('模型想操作电脑上的这些应用') }
       const { kind, once, site } = approval
       const tip = translate(
-        kind === 'delete' ? '这次对话里，在「{0}」里删除不再询问' : '这次对话里，在「{0}」里发送不再询问',
+        kind === 'delete'
+          ? '这次对话里，在「{0}」里删除不再询问'
+          : kind === 'send'
+            ? '这次对话里，在「{0}」里发送不再询问'
+            : '这次对话里，在「{0}」里回答问题不再询问',
         site,
       )
       return {
@@ -128,6 +132,7 @@ const computerHeadlines = {
   delete: '这一步会删除东西，需要你确认',
   send: '这一步会发送出去，需要你确认',
   save: '这一步会保存一个打开就会运行的文件，需要你确认',
+  answer: '这一步会替你回答一个问题，需要你确认',
 }
 
 const riskVerbs: Partial<Record<ApprovalRequest['risk'], string>> = {
