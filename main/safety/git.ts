@@ -55,7 +55,14 @@ export const gitCommands: KnownPrograms = [
     },
   ],
   ['git: reset', { asks: '--hard --merge --keep', discards }],
-  ['git: clean rm', { only: args => hasOption(args, '-n --dry-run --cached'), discards }],
+  [
+    'git: clean rm',
+    {
+      takes: '-e --exclude',
+      only: args => args.some(arg => arg.option !== '' && hasOption([arg], '-n --dry-run --cached')), // `-- -n` is a path
+      discards,
+    },
+  ],
   ['git: branch', { asks: '-d -D -M -C -f --delete --force', prints: 'names', acts: true }],
   ['git: tag', { text: messages, asks: '-d -f --delete --force' }],
   ['git: gc', { asks: '--prune --aggressive' }],
