@@ -113,8 +113,13 @@ function words(...lines: string[]): Set<string> {
 const quoted =
   /(?<![\w])([fFrRbBuU]{0,2})("""[\s\S]*?"""|'''[\s\S]*?'''|"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*')|`(?:[^`\\]|\\.)*`/g
 
-/** A file of the project's, which code may run as a command may. */
-export const isOwnModule = /^\.\.?\//
+/** A file, and no package. With a backslash it could be read as another one. */
+export const isOwnModule = /^(?:\.{0,2}|[a-z]:)\/[^\\]*$/i
+
+/** What a program loads: packages and files. */
+export function modulesIn(code: string): string[] {
+  return [...code.matchAll(/\brequire\s*\(\s*(["'`])(.*?)\1/gs)].map(([, , name = '']) => name)
+}
 
 /**
  * The texts in a program, which may name files. Null when it uses a word that isn't known to be harmless. Words are all
@@ -146,7 +151,7 @@ export function textsInCode(code: string, language: 'python' | 'script'): string
       ? /\bopen\b(?!\s*\(\s*""\s*\))|\bos\b[\s\S]*\breplace\b|\breplace\b[\s\S]*\bos\b|\bread_csv\b(?!\s*\(\s*""\s*[,)])|\brequests\b(?!\s*\.\s*__version__|\s*(?:;|,|$))/
       : /[\w)\]]\s*\[(?!\s*\d+\s*\])|\brequire\b(?!\s*\(\s*""\s*\))|\bprocess\b(?!\s*\.\s*\w)|\bfs\b(?!\s*\.\s*(?:readFile|exists|readdir)Sync\b|\s*=\s*require\b)/
   // What a module has under other names than those that are known is reached by going through all of it.
-  const modules = [...code.matchAll(/\brequire\s*\(\s*["'`]([^"'`]*)/g)].map(([, name = '']) => name)
+  const modules = modulesIn(code)
   const isPlain = modules.every(
     name => /\.json$/.test(name) || isOwnModule.test(name) || /^(?:node:)?(?:fs|path|os|crypto)$/.test(name),
   )

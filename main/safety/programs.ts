@@ -31,6 +31,8 @@ export interface Program {
   runs?: 'command' | 'packaged' | 'installed' | 'text' | 'found' | 'shell' | 'python' | 'node' | 'script'
   skip?: number
   code?: string
+  /** What it loads, and so runs: packages, and files of the project, whose ends may be missing. */
+  loads?: (args: readonly Argument[]) => string[]
   /** Its words name tasks of the project, and only the name tells what they do. */
   tasks?: true
   /** What it gets leaves the computer, so all of it must be known. */
@@ -360,7 +362,7 @@ const table: KnownPrograms = [
       runs: 'node',
       code: '-e --eval -p --print -pe',
       takes: '-r --require --import --loader --env-file -C',
-      only: args => !args.some(({ value }) => value.startsWith('data:')),
+      only: args => !args.some(({ value }) => /^(?:data|file):/.test(value)),
     },
   ],
   ['perl', { runs: 'script', code: '-e -E -M -m', changes: '-i' }],
@@ -390,6 +392,7 @@ const table: KnownPrograms = [
       takes: `-k -t ${outputFolders}`,
       asks: '--emptyOutDir --basetemp --clear --pastebin --record --allow-remove-files',
       only: (args, isThere) => !args.some(({ value }) => value.includes('://')) && !emptiesFolder(args, isThere),
+      loads: args => valuesOf(args, '--require --import'),
     },
   ],
   ['make gmake', { tasks: true, asks: '--eval -E - install', takes: '-C -f -j', only: isPlainMake }],

@@ -3,7 +3,7 @@ import { basename, dirname, join, relative, resolve } from 'node:path'
 import { isInsideFolders } from '../shell/disk/folders'
 import { isFile, isFolder } from '../shell/disk/look'
 import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
-import { isOwnModule, textsInCode } from './code'
+import { isOwnModule, modulesIn, textsInCode } from './code'
 import { readsNearby, staysHere } from './curl'
 import { git } from './git'
 import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
@@ -189,6 +189,7 @@ export class Runner {
     if (program.fromInput || (shows && this.line.isPowerShell))
       this.line.demand(standing.piped?.some(mayHoldSecrets) !== true)
     if (program.patches) this.checkPatches(args, standing)
+    this.load(program.loads?.(args) ?? [], folders)
     if (isStarter) {
       this.line.demandInside(
         args.map(({ value }) => value),
@@ -432,6 +433,10 @@ export class Runner {
       args.filter(arg => !given.includes(arg)).map(({ value }) => value),
       folders,
     )
+    this.load(
+      own.filter(arg => arg.option !== '' && !given.includes(arg)).map(({ value }) => value),
+      folders,
+    )
     if (given.length > 0) return given.map(({ value }) => this.runCode(runs, value, standing)).join('\n')
     const [named = '-', ...more] = plainWords(args)
     this.line.demand(runs !== 'shell' || !named.startsWith('+')) // "+n" takes back "-n"
@@ -455,8 +460,7 @@ export class Runner {
     const texts = textsInCode(code, runs === 'python' ? 'python' : 'script')
     this.line.demand(texts !== null && !texts.some(text => mayHoldSecrets(text) || text.includes('://')))
     this.line.demandInside(texts ?? [], standing.folders)
-    const modules = texts?.filter(text => isOwnModule.test(text)) ?? []
-    this.line.demand(!modules.some(name => this.line.hasMadeModule(name, standing.folders)))
+    this.load(modulesIn(code), standing.folders)
     return anything
   }
 
@@ -473,11 +477,21 @@ export class Runner {
   private runFile(path: string, words: readonly string[], folders: readonly string[]): void {
     this.line.onlyLooks = false
     this.line.demand(!namesStream(path) && !path.includes('://') && this.line.isKnown(path, folders))
-    const names = [basename(path), ...words].filter(word => /^[\w:-]+(?:\.\w{1,3})?$/.test(word))
-    this.line.demand(!names.some(isRiskyTask))
+    this.demandHarmless([basename(path), ...words])
     // Links of programs often lead out, as `.venv/bin/python` does.
     const isBelow = !/^[~\\/]|^[a-z]:|\.\./i.test(path)
     this.line.demandInside(isBelow ? words : [path, ...words], folders)
+  }
+
+  /** A file of the project that is loaded counts as one that is run, a package doesn't. */
+  private load(modules: readonly string[], folders: readonly string[]): void {
+    const files = modules.map(name => name.replaceAll('\\', '/')).filter(name => isOwnModule.test(name))
+    this.demandHarmless(files.map(file => basename(file)))
+    this.line.demand(!files.some(file => this.line.hasMadeModule(file, folders)))
+  }
+
+  private demandHarmless(names: readonly string[]): void {
+    this.line.demand(!names.some(name => /^[\w:-]+(?:\.\w{1,3})?$/.test(name) && isRiskyTask(name)))
   }
 }
 
