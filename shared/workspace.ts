@@ -105,10 +105,8 @@ export interface CommandMeta {
   cwd: string
   /** The model's few words for the user. */
   description?: string
-  /** The files that it has overwritten, each with the copy taken before, moved or made. */
+  /** The files that its line has overwritten, each with the copy taken before. In older chats also what was moved or made. */
   changes?: RewindEntry[]
-  /** Others that it has changed or deleted, but that were too much to copy. Of very many, the first paths. */
-  lost?: { count: number; paths: string[] }
   /** Set by the page once the user took these changes back. */
   undone?: boolean
   /** Null: killed or never started; absent while it runs. */

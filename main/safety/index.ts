@@ -4,6 +4,6 @@ export { commandsInLine, getReadyForCommands, judgeCommand, type Verdict } from 
 export type { Written } from './line'
 export { mayHoldSecrets } from './paths'
 export { partsOfChain } from './powershell'
-export { isOwnRepository, notStored, programsNamedIn, programsOf } from './repository'
+export { isOwnRepository, programsOf } from './repository'
 export { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
 export { runGit } from './run-git'

@@ -948,10 +948,7 @@ test.skipIf(lacks.shell)(
     expect(await judged([...Object.keys(harmless), '-n tidy.sh'])).toEqual([true, true, true])
 
     const lines = ['./tidy', './scripts/tidy.sh', 'cd scripts && . tidy.sh', 'env A=1 sh scripts/tidy.sh | cat']
-    for (const line of lines) {
-      const { safe, written } = await judgeCommand(line, root, [root])
-      expect([line, safe, written.map(one => one.path)]).toEqual([line, false, [join(root, 'archives')]])
-    }
+    for (const line of lines) expect([line, await isSafeCommand(line, root, [root])]).toEqual([line, false])
   },
 )
 

@@ -28,7 +28,7 @@ export interface Verdict {
   asksFor?: string
   /** What git or Python would run besides, because it lies in the folder. Nobody sees that in the command. */
   programs: string[]
-  /** Where it is seen to write. */
+  /** Where the line itself is seen to write. What a script does besides is not among it. */
   written: Written[]
   /** Nothing changes by it: it runs only programs that look, and writes no file. */
   onlyLooks: boolean
@@ -44,9 +44,6 @@ export async function judgeCommand(command: string, cwd: string, roots: readonly
   const scripts = scriptsRunBy(line)
   const programs = await programsRunBy(line)
   const written = await writtenBy(line, programs)
-  for (const script of scripts)
-    for (const one of await writtenBy(script, script.discarded.length > 0 ? await programsRunBy(script) : []))
-      written.push({ ...one, inScript: true })
   const safe = isPlain && programs.length === 0 && !scripts.some(({ loses }) => loses)
   return { safe, asksFor: line.asksFor, programs, written, onlyLooks: isPlain && line.onlyLooks }
 }

@@ -64,8 +64,6 @@ export interface Written {
   unpacks?: boolean
   /** Whatever lies there may be lost, also in it where it is a folder. Only what isn't too much is copied. */
   whole?: true
-  /** A script does it. Nobody is asked because that is too much to be copied. */
-  inScript?: true
 }
 
 /** A shell script that a line runs. */
@@ -197,6 +195,8 @@ export class Line {
       const isInto = isFolder(place) || this.made.get(place) === '' || /[\\/]$/.test(to)
       for (const one of placesNamed(resolve(folder, path)))
         for (const copy of placesOfCopy(one, place, isInto)) this.demandWritable(copy, [folder])
+      // What a loop moves to one name overwrites each other.
+      if (moves && !isInto && this.guesses.has(path)) this.change(path, [folder], { whole: true })
       for (const one of this.filesMeant(path, folder)) {
         if (isInto) this.write({ path: join(place, basename(one)), from: one, moves })
         // `cp -r a/. b` and `rsync a/ b` copy what the folder holds.
@@ -240,7 +240,7 @@ export class Line {
       this.spend(0.1)
       this.written.set(key, { path, from: source, ...more })
       if (source !== undefined) this.namesBefore.set(path, [...(this.namesBefore.get(path) ?? []), source])
-      for (const name of names) if (name !== path) this.write({ path: name })
+      for (const name of names) if (name !== path) this.write({ path: name, ...more })
     }
   }
 

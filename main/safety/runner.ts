@@ -216,6 +216,8 @@ export class Runner {
       // Which files these are only comes out when it runs. All that there are may be too much, but not what is named.
       if (line.guesses.has(name)) for (const word of piped) line.change(word, folders, { whole: true })
     }
+    if (program.runs === 'found' && hasOption(args, '-delete'))
+      for (const word of words) line.change(word, folders, { whole: true })
     if (brings === 'folders') for (const word of words) line.make(word, folders, '')
     if (brings === 'anything' && !hasOption(args, '-c --create -t --list -l')) {
       line.hasNews = true

@@ -60,7 +60,7 @@ test('undoing a command asks nobody about a new file that was changed since: it 
   })
   const made = { op: 'write' as const, created: true as const, after: 'left', at: 0 }
   const changes = ['/a/x.md', '/b/x.md'].map(path => ({ ...made, path }))
-  const { container } = showCall(call('run_command', {}, { meta: cmd({ exitCode: 0, changes }) }))
+  const { container } = showCall(call('run_command', {}, { endedAt: 9, meta: cmd({ exitCode: 0, changes }) }))
   expect(container.textContent).toContain('新建了 a/x.md、b/x.md。')
   await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
   expect(calls).toEqual([
@@ -131,20 +131,31 @@ test('an undo counts for the chat in which it began, and a refused one changes n
   expect(keptMeta()).toHaveProperty('undone', true)
 })
 
-test('where later changes would go with it, an undo asks first', async () => {
+const change = { op: 'write' as const, path: '/desk/a.md', backup: 'b', at: 0 }
+const later = { exitCode: 0, changes: [{ ...change, after: 'later' }] }
+
+test.each<[string, ToolPart, alone: boolean[]]>([
+  [
+    'an edit',
+    call('edit_file', {}, { meta: fs({ op: 'edit', diff: [{ t: '+', s: 'x' }], backup: 'b', after: 'left' }) }),
+    [true],
+  ],
+  ['a command', call('run_command', {}, { endedAt: 9, meta: cmd({ exitCode: 0, changes: [change] }) }), [true]],
+  ['a command that the user may have worked beside', call('run_command', {}, { endedAt: 9999, meta: cmd(later) }), []],
+  ['one that still runs', call('run_command', {}, { endedAt: 9, meta: cmd({ ...later, bg }) }), []],
+])('where later changes may go with %s, its undo asks first', async (_, part, alone) => {
   const undone: boolean[] = []
-  const undoChange = (_: unknown, alone = false) => {
+  const undoChange = (_change: unknown, alone = false) => {
     undone.push(alone)
     return alone ? '' : 'back'
   }
   fakeBridge({ undoChange, fileVersion: (path: string) => (path === 'b' ? 'before' : 'later'), saveConv: () => null })
-  const meta = fs({ op: 'edit', diff: [{ t: '+', s: 'x' }], backup: 'b', after: 'left' })
-  showCall(call('edit_file', {}, { meta }))
+  showCall(part)
   for (const answer of [false, true]) {
     await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
     await act(async () => getStoreState().confirm?.resolve(answer))
   }
-  expect(undone).toEqual([true, true, false])
+  expect(undone).toEqual([...alone, ...alone, false])
 })
 
 test('a command sent to the background from its step is named by its call, a stopped one by its task', async () => {

@@ -28,7 +28,6 @@ export async function runCommandTask(
   context.signal.throwIfAborted() // nobody would stop it any more
   const command = new CommandTask(registry, context, request)
   const reason = request.background ? 'asked' : await command.waitFor()
-  await request.overwritten?.look(reason === null)
   return reason ? command.goOnInBackground(reason) : command.result()
 }
 
@@ -124,22 +123,19 @@ class CommandTask {
       announce.now()
       this.reportEnd()
     })
-    const { overwritten } = request
-    if (overwritten) void task.ended.then(() => overwritten.look(true)).then(() => show.now())
     task.read = task.written()
     return { ok: !shell.exitCode, text: this.backgroundText(why), meta: this.backgroundCard(why), changed: true }
   }
 
   private get card(): CommandMeta {
     const { command, cwd, description, overwritten } = this.request
-    const { changes = [], lost = [] } = overwritten ?? {}
+    const { changes = [] } = overwritten ?? {}
     return {
       kind: 'cmd',
       command,
       cwd,
       ...(description && { description }),
       ...(changes.length > 0 && { changes }),
-      ...(lost.length > 0 && { lost: { count: lost.length, paths: lost.slice(0, 20) } }),
     }
   }
 
@@ -161,8 +157,10 @@ class CommandTask {
     }
   }
 
-  private settle(code: number | null): void {
-    const { task, context } = this
+  private async settle(code: number | null): Promise<void> {
+    const { task, context, request } = this
+    // The card of a stopped turn hears no more: it names all copies.
+    if (task.background || !context.signal.aborted) await request.overwritten?.look()
     const stopped = task.background ? code === null : context.signal.aborted
     task.code = code
     task.endedAt = Date.now()

@@ -74,14 +74,14 @@ test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was a
     'for f in old; do echo x > "$f.txt"; done',
     'ls old.txt | while read f; do echo x > "$f"; done',
     "find . -name 'old*' -exec cp new.txt {} ';'",
-    'for f in new.txt old.txt; do mv "$f" "$(echo all).txt"; done',
-    'node tidy.js',
+    'for f in new.txt from/old.txt; do mv "$f" "$(echo old).txt"; done',
+    'for f in *.txt; do mv "$f" missing; done',
+    'mv "$(ls new*)" old.txt',
   ]
   const files = { 'old.txt': 'old\n', 'new.txt': 'new\n', 'from/old.txt': 'other\n' }
   const diff = '--- a/old.txt\n+++ b/old.txt\n@@ -1 +1 @@\n-old\n+new\n'
-  const code = 'const fs = require("fs"); fs.rmSync("from", { recursive: true }); fs.writeFileSync("old.txt", "")'
   const outcomes = lines.map(async line => {
-    const space = new Workspace({ ...files, '1.diff': diff, 'tidy.js': code })
+    const space = new Workspace({ ...files, '1.diff': diff })
     symlinkSync('old.txt', space.path('link.txt'))
     const { run, undoing } = chatIn(space)
     const changes = await run(line)
@@ -96,6 +96,8 @@ test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, i
   const files = { 'prices.txt': '10\n', 'AGENTS.md': 'Be brief.\n', 'old/a.txt': 'a', 'old/b/c.txt': 'c' }
   const lines = [
     'rm -r old && sed -i s/10/12/ prices.txt',
+    'mv old t && rm -r t; find . -name "*.txt" -delete',
+    'ln -sf AGENTS.md prices.txt',
     'sed -i s/10/12/ prices.txt; rm -rf o* missing',
     'no-such-program > prices.txt',
     'cat missing $(no-such-program) > prices.txt',
@@ -147,59 +149,20 @@ test.skipIf(lacks.shell)('and what git throws away because it has not stored it'
 })
 
 test.skipIf(lacks.shell)(
-  'files and folders that a command moves get their old names back, and nothing stays',
+  'Undo has nothing to do with what else changes meanwhile, and no copy of it is left',
   async () => {
-    const files = { 'photos/IMG 1.JPG': 'one', 'photos/IMG 2.JPG': 'two!', 'b/c.txt': 'c' }
+    const code = 'fs.writeFileSync("a.txt", "by code"); fs.writeFileSync("b.txt", "new"); fs.rmSync("c.txt")'
     const lines = [
-      'cd photos; for f in *.JPG; do mv -n "$f" "$(cksum < "$f" | cut -c1-9 | tr " " -).jpg"; done',
-      'mkdir new && mv photos/*.JPG new',
-      'mv photos pictures && mv b photos',
-      'no-such-program; mv -f b/c.txt "photos/$(wc -c < b/c.txt).txt"',
-      `node -e 'fs.renameSync("b/c.txt", "d.txt")'`,
+      `node -e '${code}'`,
+      'sh run.sh; mv d.txt e.txt; echo x > f.txt',
+      'grep -rL zzz . | xargs sed -i s/zzz/y/',
     ]
-    const cases = lines.flatMap(line => [false, true].map(isRewind => ({ line, isRewind })))
-    const outcomes = cases.map(async ({ line, isRewind }) => {
-      const space = new Workspace(files)
-      const { run, undoing } = chatIn(space)
-      const changes = await run(line)
-      if (isRewind) await rewindFiles(changes, undoing)
-      else for (const change of changes.toReversed()) await undoFileChange({ kind: 'fs', ...change }, undoing)
-      const left = readdirSync(space.root, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
-      return [line, isRewind, changes.length > 0, left.length, ...Object.keys(files).map(name => space.read(name))]
-    })
-    expect(await Promise.all(outcomes)).toEqual(
-      cases.map(({ line, isRewind }) => [line, isRewind, true, 3, ...Object.values(files)]),
-    )
-  },
-)
-
-test.skipIf(lacks.shell)(
-  'what a command has made goes with Undo, but for what git ignores, what it has stored and what was there',
-  async () => {
-    const files = { '.gitignore': 'dist\n', 'data/customers.ts': 'customer', 'routes/customers.ts': 'customer' }
-    const rename = 'mv data/customers.ts data/members.ts; mv routes members; sed -i s/customer/member/ */*.ts'
-    const cases: [line: string, created: string[]][] = [
-      [
-        `${rename}; mkdir -p dist new; touch dist/a.js new/b.ts`,
-        ['data/members.ts', 'members/customers.ts', 'new/b.ts'],
-      ],
-      ['mv data d; echo member > d/customers.ts; echo > d/b.ts', ['d/b.ts', 'd/customers.ts']],
-      ['mkdir dist; echo 1 > dist/a.js', []],
-      ['echo 1 > c.ts; git add c.ts; echo 2 > "ü d.ts"', ['c.ts', 'ü d.ts']],
-      ['echo 1 > c.ts; git add c.ts; git -c user.name=a -c user.email=a commit -qm c', []],
-      ['rm .gitignore; mv data/customers.ts a.ts; mkdir node_modules; touch node_modules/a.js', []],
-    ]
-    for (const [line, created] of cases) {
-      const space = new Workspace({ 'site/a': '' })
-      for (const [name, text] of Object.entries(files)) space.write(`site/${name}`, text)
-      execFileSync('git', ['init', '-q', 'site'], { cwd: space.root })
-      const { run, undoing } = chatIn(space, { mode: 'full' })
-      const changes = await run(`cd site; ${line}`)
-      const made = changes.filter(change => change.created).map(({ path }) => relative(space.path('site'), path))
-      expect([line, made.sort()]).toEqual([line, created])
-      for (const change of changes.toReversed()) await undoFileChange({ kind: 'fs', ...change }, undoing)
-      expect(Object.keys(files).map(name => space.read(`site/${name}`))).toEqual(Object.values(files))
-      for (const name of created) expect(existsSync(space.path(`site/${name}`))).toBe(false)
+    for (const line of lines) {
+      const space = new Workspace({ 'a.txt': 'a', 'c.txt': 'c', 'd.txt': 'd', 'run.sh': 'echo x > a.txt; rm c.txt' })
+      const { backupDir } = space.context
+      expect([line, await chatIn(space).run(line)]).toEqual([line, []])
+      const copies = existsSync(backupDir) ? readdirSync(backupDir, { recursive: true, withFileTypes: true }) : []
+      expect([line, copies.filter(entry => entry.isFile())]).toEqual([line, []])
     }
   },
 )
@@ -260,14 +223,13 @@ test.skipIf(lacks.shell)(
     commitAll(space)
     const { run, undoing } = chatIn(space)
     const now = () => names.map(name => existsSync(space.path(name)) && space.read(name))
-    const write = (...files: string[]) =>
-      `node -e '${files.map((name, i) => `fs.writeFileSync("${name}", "${name}" + Date.now() + ${i})`).join(';')}'`
+    const write = (...files: string[]) => files.map(name => `echo "$RANDOM" > ${name}`).join('; ')
     const steps: [line: string, changed: string[]][] = [
       [write('a.txt'), ['a.txt']],
       [write('a.txt', 'b.txt', '.env'), ['.env', 'a.txt', 'b.txt']],
       ['echo 1 > dist/c.txt', [join('dist', 'c.txt')]],
       ['echo 2 > dist/c.txt', [join('dist', 'c.txt')]],
-      [`node -e 'fs.rmSync("run.sh")'`, ['run.sh']],
+      ['rm run.sh', ['run.sh']],
       ['cat a.txt; git status', []],
     ]
     const done: [Awaited<ReturnType<typeof run>>, unknown][] = []
@@ -295,10 +257,8 @@ test.skipIf(lacks.shell)('what a commit or another branch has changed is left to
       `git checkout -qb other && echo x > new.txt && git add new.txt && ${git} rm -q b.txt && ${git} commit -qm b`,
     ),
   ).toEqual([])
-  const lines = ['git checkout -q -', 'git checkout -q other', 'git reset --soft HEAD~1', 'git mv a.txt c.txt']
-  const told = []
-  for (const line of lines) told.push((await run(line)).map(({ op }) => op))
-  expect(told).toEqual([[], [], [], ['move']])
+  for (const line of ['git checkout -q -', 'git checkout -q other', 'git reset --soft HEAD~1'])
+    expect([line, await run(line)]).toEqual([line, []])
 })
 
 test.skipIf(lacks.shell)('what the user has changed since a command is copied before the next one', async () => {

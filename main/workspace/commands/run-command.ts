@@ -58,7 +58,7 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
     return { ok: false, denied: true, text: deniedText, meta: { kind: 'cmd', command, cwd } }
   }
   await workingFolder(cwd, roots) // the question may have been open for long
-  await overwritten.copy(cwd)
+  await overwritten.copy()
   const description = typeof args.description === 'string' ? ellipsize(args.description.trim(), 80) : ''
   return shell({
     command,

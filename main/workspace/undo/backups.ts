@@ -30,12 +30,7 @@ export async function backupFile({ backupDir }: { backupDir: string }, path: str
 export async function keepCopy(path: string, folder: string, start: string): Promise<string> {
   const unfinished = join(folder, `${start}.tmp`)
   await copyItem(path, unfinished)
-  return finishCopy(unfinished, path)
-}
-
-export async function finishCopy(unfinished: string, path: string): Promise<string> {
-  const start = `${basename(unfinished, '.tmp')}_${await hashOfItem(unfinished)}-`
-  const copy = join(dirname(unfinished), fittingName(start, basename(path)))
+  const copy = join(folder, fittingName(`${start}_${await hashOfItem(unfinished)}-`, basename(path)))
   await renameNew(unfinished, copy)
   return copy
 }

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import type { BigIntStats } from 'node:fs'
-import { access, constants, lstat, readdir, statfs } from 'node:fs/promises'
-import { dirname, join, relative, sep } from 'node:path'
+import { access, constants, lstat, readdir, rm, statfs } from 'node:fs/promises'
+import { dirname, join, relative } from 'node:path'
 import { promisify } from 'node:util'
 import { fitsPattern } from '../../../shared/basics/fits-pattern'
 import type { RewindEntry } from '../../../shared/workspace'
@@ -14,13 +14,12 @@ import { statOf, versionOf } from '../disk/stat-of'
 import { failureText } from '../failure-text'
 import { skippedFolders } from '../files/search/skipped-folders'
 import { backupFile } from './backups'
-import { watchItems } from './moved-files'
-import { keepSpares, type PlaceNow } from './spare-copies'
 
 /** Nobody waits for the copies of more before a command. */
 const mostFiles = 500
 
-const nothing = async () => []
+/** In bytes, of what the chat's commands have made: they may make it anew again and again. */
+const mostOwn = 100 * 1024 * 1024
 
 interface Place {
   roots: readonly string[]
@@ -31,129 +30,113 @@ interface Place {
 
 type Copy = RewindEntry & { backup: string }
 
+type Files = Map<string, BigIntStats>
+
 /**
- * The files that were there before a command and that it changes or deletes, so that the user can take that back. Those that
- * its line names are copied first: it may run unasked because they can be. Of whole folders, only what isn't too much. Of
- * files that it only moves, the old names are enough. What its line doesn't show is seen when it has ended.
+ * The files that a command's own line overwrites, changes or deletes, so that the user can take that back. They are copied
+ * first: it may run unasked because they can be. What a program or script does besides is not among them.
  */
 export class OverwrittenFiles {
-  /** Those that hold something else by now, each with its copy. */
-  changes: RewindEntry[] = []
+  /** Each with its copy. When the command has ended, only those that hold something else. */
+  changes: Copy[] = []
   /** Those that hold nothing any more, which the command may not have been meant to do. */
   emptied: string[] = []
-  /** Those that it has changed or deleted, but that were too much to copy. */
-  lost: string[] = []
-  private written: readonly Written[] = []
-  private onlyLooks = false
-  private found = new Map<string, BigIntStats>()
-  /** Named by the line, too, but made by the chat's commands. */
-  private readonly own = new Set<string>()
-  private copies: Copy[] = []
-  private comeSince: () => Promise<RewindEntry[]> = nothing
-  private unseenSince: (placeNow: PlaceNow) => Promise<RewindEntry[]> = nothing
+  private readonly found = new Set<string>()
+  /** Made by the chat's commands. */
+  private readonly own: Files = new Map()
+  /** How many bytes may still be copied. */
+  private room = 0
+  /** Where it writes what it makes itself. */
+  private made: string[] = []
+  private before: string[] = []
 
   constructor(private readonly place: Place) {}
 
-  /** Looks for them, and answers whether all can be copied. */
-  async find({ written: all, onlyLooks }: Verdict): Promise<boolean> {
-    this.onlyLooks = onlyLooks
-    const written = all.filter(({ whole, inScript }) => !whole && !inScript)
-    const isWhole = await this.add(written)
-    if (isWhole) {
-      const search = new Search(this.place)
-      const own = await Promise.all(written.map(one => search.isOwn(one)))
-      this.written = written.filter((_, at) => own[at])
-    }
-    for (const one of all) if ((one.whole || one.inScript) && this.found.size < mostFiles) await this.add([one])
-    return isWhole
+  /** Looks for them, and answers whether all can be copied. Of whole folders, only what isn't too much is. */
+  async find({ written }: Verdict): Promise<boolean> {
+    const drive = await statfs(dirname(this.place.backupDir)).catch(() => null)
+    this.room = Math.min(largestCopy, drive ? drive.bavail * drive.bsize : largestCopy)
+    const named = written.filter(({ whole }) => !whole)
+    let isAll = true
+    for (const one of named) if (!(await this.add(one))) isAll = false
+    for (const one of written) if (one.whole) await this.add(one)
+    this.room = Math.min(this.room, mostOwn)
+    for (const file of this.own) this.take([file])
+    this.made = named.flatMap(({ path, from }) => (from === undefined ? path : []))
+    return isAll
+  }
+
+  private async add(one: Written): Promise<boolean> {
+    const files = await filesAt(one, this.place.roots)
+    if (!files) return false
+    const isOwn = ([, file]: [string, BigIntStats]) => this.place.left.has(versionOf(file))
+    for (const [path, file] of [...files].filter(isOwn)) this.own.set(path, file)
+    return this.take([...files].filter(file => !isOwn(file)))
   }
 
   /** All of them, or none when that is too much. */
-  private async add(written: readonly Written[]): Promise<boolean> {
-    const search = new Search(this.place, new Map(this.found), this.own)
-    try {
-      for (const one of written) await search.follow(one)
-      const size = [...search.found.values()].reduce((sum, file) => sum + Number(file.size), 0)
-      const drive = await statfs(dirname(this.place.backupDir)).catch(() => null)
-      if (size > Math.min(largestCopy, drive ? drive.bavail * drive.bsize : largestCopy))
-        throw new Error(`${size} bytes`)
-      this.found = search.found
-      return true
-    } catch (error) {
-      log('files that a command overwrites are not copied:', failureText(error))
-      return false
-    }
+  private take(files: [path: string, file: BigIntStats][]): boolean {
+    const more = files.filter(([path]) => !this.found.has(path))
+    const size = more.reduce((sum, [, file]) => sum + Number(file.size), 0)
+    if (size > this.room || this.found.size + more.length > mostFiles) return false
+    for (const [path] of more) this.found.add(path)
+    this.room -= size
+    return true
   }
 
-  /** `cwd`: where the command runs. */
-  async copy(cwd: string): Promise<void> {
-    const at = Date.now()
-    this.copies = await sideBySide([...this.found.keys()], async path => ({
-      op: 'write',
+  async copy(): Promise<void> {
+    this.before = await versionsAt(this.made)
+    const copies = await sideBySide([...this.found], async path => ({
       path,
       backup: await backupFile(this.place, path),
-      at,
     }))
-    this.changes = this.copies // until more is known
-    if (this.onlyLooks) return
-    const folders = [cwd, ...this.place.roots]
-    this.unseenSince = await keepSpares(folders, this.place, { named: this.own, known: this.found })
-    this.comeSince = await watchItems(folders, this.place.backupDir)
+    const at = Date.now() // the command begins now
+    this.changes = copies.map(copy => ({ op: 'write', ...copy, at }))
   }
 
-  /** Looks at what has become of them. `isOver`: the command has ended. */
-  async look(isOver: boolean): Promise<void> {
-    const come = isOver ? await this.comeSince() : []
-    const placeNow = (path: string) => {
-      const moved = come.find(one => path === one.path || path.startsWith(one.path + sep))
-      return moved?.to ? moved.to + path.slice(moved.path.length) : path
-    }
-    const all = await this.unseenSince(placeNow)
-    const unseen = all.flatMap(({ backup, ...entry }) => (backup ? { ...entry, backup } : []))
-    this.lost = all.flatMap(({ backup, path }) => (backup ? [] : path))
-    // By the end of one that goes on, the user may have moved and changed others himself.
-    this.comeSince = nothing
-    this.unseenSince = nothing
-    this.copies = [...this.copies, ...unseen]
-    this.written = [...this.written, ...unseen]
-    const now = await sideBySide(this.copies, async copy => {
-      const after = await contentHash(placeNow(copy.path))
-      return after === (await contentHash(copy.backup)) ? [] : [{ ...copy, ...(after !== null && { after }) }]
+  /** Looks at what has become of them, when the command has ended. */
+  async look(): Promise<void> {
+    const changes = await sideBySide(this.changes, async copy => {
+      const { path, backup } = copy
+      const after = await contentHash(path)
+      if (after === (await contentHash(backup))) {
+        await rm(backup, { force: true }).catch(() => {}) // it goes with the other old ones
+        return []
+      }
+      if ((await statOf(path).catch(() => null))?.size === 0n) this.emptied.push(path)
+      return [{ ...copy, ...(after !== null && { after }) }]
     })
-    this.changes = now.flat()
-    const sizes = await Promise.all(this.changes.map(({ path }) => statOf(path).catch(() => null)))
-    this.emptied = this.changes.flatMap(({ path }, i) => (sizes[i]?.size === 0n ? path : []))
-    if (!isOver) return
-    const { left } = this.place
-    const versions = async (paths: string[]) =>
-      (await sideBySide(paths, path => statOf(path).catch(() => null))).flatMap(file => (file ? versionOf(file) : []))
-    for (const version of await versions(this.written.map(({ path }) => path))) left.add(version)
-    // A command that failed has left the user's own.
-    const isChanged = new Set(this.changes.map(({ path }) => path))
-    const same = this.copies.filter(({ path }) => !isChanged.has(path))
-    for (const version of await versions(same.map(({ path }) => path))) left.delete(version)
-    // What it made of a file without a copy may be all that is left of that.
-    this.changes.push(...come.filter(({ created }) => !created || this.lost.length === 0))
+    this.changes = changes.flat()
+    for (const version of await versionsAt(this.made)) if (!this.before.includes(version)) this.place.left.add(version) // else it has left the user's own there
   }
+}
+
+async function versionsAt(paths: readonly string[]): Promise<string[]> {
+  const files = await sideBySide(paths, path => statOf(path).catch(() => null))
+  return files.flatMap(file => (file ? versionOf(file) : []))
 }
 
 export async function overwritesNothing(written: readonly Written[], roots: readonly string[]): Promise<boolean> {
-  const search = new Search({ roots, left: new Set() })
+  for (const one of written) if ((await filesAt(one, roots))?.size !== 0) return false
+  return true
+}
+
+/** The files of the open folders that are there already, where something is written. Null when they can't all be copied. */
+async function filesAt(one: Written, roots: readonly string[]): Promise<Files | null> {
+  const search = new Search(roots)
   try {
-    for (const one of written) if (!one.inScript) await search.follow(one)
-    return search.found.size === 0
-  } catch {
-    return false
+    await search.follow(one)
+    return search.found
+  } catch (error) {
+    log('files that a command overwrites are not copied:', failureText(error))
+    return null
   }
 }
 
-/** Looks for the files of the open folders that are there already, where something is written. */
 class Search {
-  constructor(
-    private readonly place: Pick<Place, 'roots' | 'left'>,
-    readonly found = new Map<string, BigIntStats>(),
-    private readonly own = new Set<string>(),
-  ) {}
+  readonly found: Files = new Map()
+
+  constructor(private readonly roots: readonly string[]) {}
 
   async follow({ path, from, moves, unpacks, whole }: Written): Promise<void> {
     if (unpacks && from !== undefined) return this.unpack(from, path)
@@ -173,13 +156,6 @@ class Search {
       for (const { index } of name.matchAll(/[^/]+/g)) await this.add(join(folder, name.slice(index)))
   }
 
-  /** What is copied or moved is the command's own only when it has made that. */
-  async isOwn({ path, from, unpacks }: Written): Promise<boolean> {
-    if (from === undefined) return !/[*?[]/.test(path)
-    const source = unpacks ? null : await statOf(from)
-    return !source || this.place.left.has(versionOf(source))
-  }
-
   /** A folder that is copied over another one overwrites what both have. One that isn't there yet may have anything. */
   private async compare(from: string, to: string, moves = false): Promise<void> {
     const [source, target] = await Promise.all([statOf(from), statOf(to)])
@@ -195,7 +171,7 @@ class Search {
   }
 
   private async addAll(folder: string, pattern: string, from = folder): Promise<void> {
-    if (!(await leadsInside(folder, this.place.roots))) return
+    if (!(await leadsInside(folder, this.roots))) return
     for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
       const path = join(folder, entry.name)
       const name = relative(from, path).replaceAll('\\', '/')
@@ -206,13 +182,11 @@ class Search {
   }
 
   private async add(named: string): Promise<void> {
-    const { roots, left } = this.place
-    if (!(await leadsInside(named, roots))) return
+    if (!(await leadsInside(named, this.roots))) return
     const isLink = (await lstat(named).catch(() => null))?.isSymbolicLink()
     const path = isLink ? await realPlaceOf(named) : named
     const file = await statOf(path)
     if (!file?.isFile()) return
-    if (left.has(versionOf(file))) return void this.own.add(path)
     await access(path, constants.R_OK)
     this.found.set(path, file)
     if (this.found.size > mostFiles) throw new Error(`more than ${mostFiles}`)

@@ -1,4 +1,4 @@
-import { readdir, readFile, rm, rmdir, stat } from 'node:fs/promises'
+import { lstat, readdir, readFile, rm, rmdir, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
@@ -55,6 +55,10 @@ const undoContent: Undo = async (change, context) => {
   }
   if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))
   await assertWhole(backup)
+  if (!change.real && (await lstat(path).catch(() => null))?.isSymbolicLink()) {
+    if (alone) return ''
+    await rm(path) // a command has put it there: what it leads to is another file
+  }
   if (!(await isThere(path))) {
     if (!alone) await withFoldersFor(path, () => createGuarded(path, folders, { file: backup }))
     return translate('已恢复成修改前的内容')

@@ -58,23 +58,20 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
 })
 
 function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undefined }) {
-  const { changes = [], lost, undone, exitCode, bg } = meta ?? {}
-  if (changes.length === 0 && !lost) return null
-  const isKnown = exitCode !== undefined || bg !== undefined // else the program ended before the command
+  const { changes = [], undone, exitCode } = meta ?? {}
+  if (changes.length === 0) return null
+  const isKnown = exitCode !== undefined // else it still runs, or was cut short
   const created = changes.filter(change => change.created)
   const deleted = changes.filter(({ to, after }) => isKnown && !to && !after)
   const changed = changes.filter(change => !created.includes(change) && !deleted.includes(change))
   return (
     <div className="step-outcome">
-      {changed.length > 0 && <p data-tip={pathsOf(changed)}>{translate('改动了 {0}。', namesOf(changed))}</p>}
+      {changed.length > 0 && (
+        <p data-tip={pathsOf(changed)}>{translate(isKnown ? '改动了 {0}。' : '也许改动了 {0}。', namesOf(changed))}</p>
+      )}
       {created.length > 0 && <p data-tip={pathsOf(created)}>{translate('新建了 {0}。', namesOf(created))}</p>}
       {deleted.length > 0 && <p data-tip={pathsOf(deleted)}>{translate('删除了 {0}。', namesOf(deleted))}</p>}
-      {lost && (
-        <p data-tip={lost.paths.join('\n')}>
-          {translate('改动或删除了 {0}，没有备份。', fileNames(lost.paths, lost.count))}
-        </p>
-      )}
-      {changes.length === 0 ? null : undone ? (
+      {undone ? (
         <span className="tag step-undo">{translate('文件已恢复')}</span>
       ) : (
         <UndoChangeButton part={part} changes={changes.map(change => ({ kind: 'fs', ...change }))} />

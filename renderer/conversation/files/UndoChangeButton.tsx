@@ -7,12 +7,12 @@ import { askConfirm, closePreviewOf, ipcClient, keepUndone, markFileChangeUndone
 
 const wholeFiles = (paths: string[]) => ({
   title: translate('之后的改动也一起撤掉？'),
-  message: translate(
-    '{0} 之后又改过，也许是你自己改的。这一处不能单独撤销，整个文件会回到它之前的样子。',
-    fileNames(paths),
-  ),
+  message: translate('{0} 里也许有你之后改的内容。这一处不能单独撤销，整个文件会回到它之前的样子。', fileNames(paths)),
   okText: translate('全部撤掉'),
 })
+
+/** In a shorter time nobody works on a file that a command is changing. */
+const momentMs = 3000
 
 /** Takes back what a call did to the user's files, the last change first. */
 export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: FileChangeMeta[] }) {
@@ -23,7 +23,10 @@ export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: F
     const versionOf = (path = '') => (others.length === 0 && path ? ipcClient.fileVersion(path) : null)
     const replaced = await versionOf(only?.path)
     const left: FileChangeMeta[] = []
-    const isCommand = toolMeta<CommandMeta>(part, 'cmd') !== undefined
+    const command = toolMeta<CommandMeta>(part, 'cmd')
+    const isCommand = command !== undefined
+    const { endedAt = Number.POSITIVE_INFINITY } = command?.bg ?? part
+    const isLong = isCommand && endedAt - (only?.at ?? 0) > momentMs // what the user saved meanwhile counts as its work
     const changedSince: string[] = [] // the user may have worked on these
     for (const change of changes) {
       const now = change.backup || (isCommand && change.created) ? await ipcClient.fileVersion(change.path) : null
@@ -31,7 +34,7 @@ export function UndoChangeButton({ part, changes }: { part: ToolPart; changes: F
       const alone = hasLater ? await ipcClient.undoChange(change, true) : ''
       if (alone) told.add(alone)
       else left.push(change)
-      if (hasLater && !alone) changedSince.push(change.path)
+      if (now !== null && (hasLater || isLong) && !alone) changedSince.push(change.path)
     }
     if (changedSince.length > 0 && !(await askConfirm(wholeFiles(changedSince)))) return
     for (const change of left.toReversed()) {

@@ -70,12 +70,7 @@ const argumentsOf = ({ name, args }: ToolPart) => `${name} ${ellipsize(args, 160
 function takenBack(call: ToolPart): string {
   if (!isUndone(call)) return ''
   const command = toolMeta<CommandMeta>(call, 'cmd')
-  if (command) {
-    const { count = 0, paths = [] } = command.lost ?? {}
-    const named = paths.slice(0, mostLooks).join(translate('，'))
-    const lost = count > 0 ? translate('（另有 {0} 个文件没有备份，没能恢复：{1}）', count, named) : ''
-    return translate('（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）') + lost + versionsBefore(command)
-  }
+  if (command) return translate('（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）') + versionsBefore(command)
   const { after, replaced, undoneAt = 0 } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
   const kept = replaced ?? after
   if (!kept) return translate('（之后用户撤销了这个修改）')
