@@ -19,7 +19,7 @@ export function readArguments(words: readonly string[], takes = ''): Argument[] 
   let onlyWords = false
   for (let at = 0; at < words.length; at++) {
     const word = words[at] ?? ''
-    const assigned = /^(--?[\w-]+)[=:](.*)$/s.exec(word) // PowerShell's are `-Path:x`
+    const assigned = /^(--?[\w.-]+)[=:](.*)$/s.exec(word) // PowerShell's are `-Path:x`
     const last = /^-\w/.test(word) ? [...word].findIndex((sign, index) => index > 0 && letters.includes(sign)) : -1
     if (onlyWords || !/^-./.test(word)) read.push({ option: '', value: word, at })
     else if (word === '--') {

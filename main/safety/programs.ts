@@ -124,6 +124,13 @@ const copier: Program = {
   target: '-t --target-directory -Destination -NewName',
 }
 
+/** The options of its commands may stand before them. */
+const hugo: Program = {
+  asks: '--cleanDestinationDir --editor -f --force',
+  takes: '-s --source -d --destination -b --baseURL -t --theme -e --environment -p --port --config --bind',
+  only: listensHere('--bind'),
+}
+
 /**
  * The programs that may run unasked, and with what they may not. A program that stands nowhere here asks.
  */
@@ -331,6 +338,27 @@ const table: KnownPrograms = [
   ['convert magick pdftotext pdftoppm sox dot optipng', { only: readsFiles, brings: 'output', writes: plainWords }],
 
   ['pandoc', { asks: '-F --filter -L --lua-filter --pdf-engine', changes: '-o --output' }],
+  ['pdflatex xelatex', { only: isPlainTex }],
+  // The files with its settings are programs.
+  ['latexmk', { only: isPlainTex, loads: () => ['./latexmkrc', './.latexmkrc'] }],
+  [
+    'typst: compile c',
+    {
+      asks: '--open --timings --deps --make-deps',
+      takes: '--root --input --font-path --package-path --pages --format -f --ppi',
+      brings: 'output',
+      writes: args => plainWords(args).slice(1),
+    },
+  ],
+  [
+    'tesseract',
+    {
+      takes: '-l -c --psm --oem --dpi --tessdata-dir --user-words --user-patterns',
+      only: isPlainReading,
+      brings: 'output',
+      writes: args => ['txt', ...plainWords(args).slice(2)].map(kind => `${plainWords(args)[1]}.${kind}`),
+    },
+  ],
 
   // They run others.
   ['env cross-env', { runs: 'command', takes: '-u --unset', asks: '-S --split-string -C --chdir' }],
@@ -432,6 +460,7 @@ const table: KnownPrograms = [
     'pip, pip3: install list show freeze check download wheel index',
     { asks: '--target -t --root --prefix', only: isFromRegistry },
   ],
+  ['conda: install', { asks: '--revision', only: isFromRegistry }],
   ['uv: sync lock tree version init build venv'],
   ['uv, poetry: add', { only: isFromRegistry }],
   ['uv pip: install list show freeze check compile tree', { only: isFromRegistry }],
@@ -473,13 +502,21 @@ const table: KnownPrograms = [
   ['rustup: show component target toolchain', { asks: 'remove uninstall' }],
 
   // Only for this computer.
+  ['http.server', { takes: '-b --bind -d --directory', only: listensHere('-b --bind', 'all') }],
+  ['streamlit: run', { runs: 'script', takes: '--server.address', only: listensHere('--server.address', 'all') }],
   [
-    'http.server',
+    'uvicorn',
     {
-      takes: '-b --bind -d --directory',
-      only: args => valuesOf(args, '-b --bind').some(address => /^(?:127\.0\.0\.1|localhost|::1)$/.test(address)),
+      asks: '--log-config',
+      takes: '--host',
+      only: listensHere('--host'),
+      loads: args => plainWords(args).map(moduleFile),
     },
   ],
+  ['flask', { takes: '-A --app -e --env-file', loads: args => valuesOf(args, '-A --app').map(moduleFile) }],
+  ['flask: run', { takes: '-h --host -p --port', only: listensHere('-h --host'), loads: () => ['./app', './wsgi'] }],
+  ['hugo', hugo],
+  ['hugo: build server serve new version', hugo],
 
   // They look after the system and its services. Here they only look.
   ['brew, apt, apt-cache, apt-get: list info search show policy outdated deps'],
@@ -591,6 +628,37 @@ function emptiesFolder(
   return valuesOf(args, options).some(
     folder => folder !== '' && !madeByBuilds.test(normalize(folder)) && isThere(folder),
   )
+}
+
+/** With others it runs commands, such as latexmk's own (`-e`, `-pdflatex=…`), or deletes what it has made (`-C`). */
+const texOptions =
+  /^--?(?:version|silent|quiet|f|g|c|cd|pdf|pdfxe|xelatex|ps|dvi|bibtex|file-line-error|halt-on-error)$/
+const texSettings = /^--?(?:interaction|synctex|out-?dir|output-directory|auxdir)$/
+
+/** What isn't a file's name is run as TeX. */
+function isPlainTex(args: readonly Argument[], isThere: (path: string) => boolean): boolean {
+  return args.every(({ option, value }) => {
+    if (option) return texSettings.test(option) || (!value && texOptions.test(option))
+    return !/[\\^&|]/.test(value) || isThere(value)
+  })
+}
+
+/** Behind the text's name it takes files with settings. These, and some variables, have it write to any file. */
+function isPlainReading(args: readonly Argument[]): boolean {
+  const [, , ...settings] = plainWords(args)
+  const isKnown = settings.every(name => /^(?:txt|pdf|hocr|tsv|quiet|digits)$/.test(name))
+  return isKnown && readsFiles(args) && !valuesOf(args, '-c').some(variable => /file/i.test(variable))
+}
+
+/** Whether a server listens to this computer alone. `usual` is where it does when it isn't told. */
+function listensHere(options: string, usual = 'localhost') {
+  return (args: readonly Argument[]) => /^(?:127\.0\.0\.1|localhost|::1)$/.test(valuesOf(args, options).at(-1) ?? usual)
+}
+
+/** "shop.main:app" lies in "./shop/main.py". */
+function moduleFile(name: string): string {
+  const module = name.replace(/(?:\.py)?(?::.*)?$/s, '')
+  return module.replace(/(?<=\w)\.(?=\w)/g, '/').replace(/^(?=\w)/, './')
 }
 
 /** Neither `host:folder` nor an address. */
