@@ -21,9 +21,12 @@ const longestCode = 4000
 /** Something to act on, as in `checkbox "Agree" (unchecked, required)`. */
 export function controlLine(element: HTMLElement, role: string): string {
   const states = stateWords(element, role)
+  const name = nameOf(element, role)
+  const hint = clip(element.getAttribute('placeholder'), 80)
   return [
     interactiveRoles.has(role) ? role : isDraggable(element) ? 'draggable' : 'clickable',
-    JSON.stringify(nameOf(element, role)),
+    JSON.stringify(name),
+    hint && hint !== name && `placeholder=${JSON.stringify(hint)}`,
     kindText(element),
     valueText(element, role),
     states.length > 0 && `(${states.join(', ')})`,

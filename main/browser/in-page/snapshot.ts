@@ -25,7 +25,7 @@ const rows = 'tr, [role=row]'
 const cells = 'td, th, [role=cell], [role=gridcell], [role=columnheader], [role=rowheader]'
 /** An old price must not be taken for the new one. */
 const struckOut = 's, del, strike'
-const onlySeparators = /^[\s|·•,，、/›»:：*]*$/
+const onlySeparators = /^[\s|·•,，、/›»:：*.。()（）]*$/
 const deepestIndent = 6
 /** So much of a text is told even where the budget ends. */
 const leastText = 300
@@ -85,9 +85,25 @@ class Outline {
     } else if (element.matches(rows)) {
       this.tellRow(cellsIn(pieces), depth)
     } else {
-      this.addText(element, depth, wholeOf(ownText(element)))
-      this.tell(pieces, element.matches(groups) || element.shadowRoot ? depth + 1 : depth)
+      this.tellInOrder(piece, depth)
     }
+  }
+
+  /** Its own words, and between them what else it holds. */
+  private tellInOrder({ element, pieces }: Piece, depth: number): void {
+    const inner = element.matches(groups) || element.shadowRoot ? depth + 1 : depth
+    const rest = [...pieces].reverse()
+    let words = ''
+    for (const node of element.childNodes) {
+      words += ownText(node, element)
+      while (node.contains(rest.at(-1)?.element ?? null)) {
+        this.addText(element, depth, wholeOf(words))
+        this.tell(rest.splice(-1), inner)
+        words = ''
+      }
+    }
+    this.addText(element, depth, wholeOf(words))
+    this.tell(rest.reverse(), inner) // what a component has drawn itself
   }
 
   /** Cells stand side by side, so that an empty one keeps its place. */
@@ -189,11 +205,12 @@ function pictureIn(cell: Element): string {
   return picture ? nameOf(picture, '') || 'picture' : ''
 }
 
-/** What stands between its elements. A component may put it into a button, or into what isn't shown. */
-function ownText(element: HTMLElement): string {
-  const isShown = ({ assignedSlot: slot }: Text) =>
-    !element.shadowRoot || (slot && !slot.closest(actionable) && slot.parentElement?.checkVisibility() !== false)
-  return [...element.childNodes].map(node => (node instanceof Text && isShown(node) ? node.data : ' ')).join('')
+/** What stands between elements. A component may put it into a button, or into what isn't shown. */
+function ownText(node: Node, { shadowRoot }: Element): string {
+  if (!(node instanceof Text)) return ' '
+  const slot = node.assignedSlot
+  const isShown = !shadowRoot || (slot && !slot.closest(actionable) && slot.parentElement?.checkVisibility() !== false)
+  return isShown ? node.data : ' '
 }
 
 function headLines(): string[] {
