@@ -26,6 +26,8 @@ export interface ChangeOrigin {
   by: 'user' | 'model' | 'auto'
   convId?: string
   convTitle?: string
+  /** When the user said it. Absent: just now. 0: it says nothing new. */
+  saidAt?: number
 }
 
 export interface MemoryChange extends ChangeOrigin {
@@ -58,6 +60,8 @@ export type ModelCallFields = Pick<OneShotRequest, 'baseURL' | 'apiKey' | 'model
 export interface LearnJob {
   convId: string
   convTitle: string
+  /** When the conversation was last spoken in. */
+  saidAt: number
   /** Oldest first. */
   messages: { role: 'user' | 'assistant'; text: string }[]
   /** The user asked for it. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { corePaths, type MemoryFile } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
@@ -45,15 +45,20 @@ export class MemoryFolder {
     return existsSync(file) ? decodeTextBytes(readFileSync(file)) : null
   }
 
-  /** A text of null deletes the file. */
-  write(path: string, text: string | null): void {
+  /**
+   * A text of null deletes the file. What was said at an earlier time makes it no newer than that: the next chat to be
+   * learned from may know better.
+   */
+  write(path: string, text: string | null, saidAt?: number): void {
     const file = this.fileOf(path)
     try {
       for (const copy of unfinishedCopiesOf(file)) rmSync(copy, { force: true })
       if (text === null) rmSync(file, { force: true })
       else {
         mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+        const changedAt = statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0
         writeFileAtomic(file, text)
+        if (saidAt !== undefined) setTime(file, Math.max(saidAt, changedAt))
       }
     } catch (cause) {
       const { code = '' } = cause as NodeJS.ErrnoException
@@ -75,6 +80,14 @@ export class MemoryFolder {
         return path ? [{ path, file: join(this.dir, folder, name) }] : []
       }),
     )
+  }
+}
+
+function setTime(file: string, time: number): void {
+  try {
+    utimesSync(file, new Date(), new Date(time))
+  } catch {
+    // Not every file system lets us. Then it counts as changed just now.
   }
 }
 

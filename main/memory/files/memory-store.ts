@@ -192,7 +192,7 @@ export class MemoryStore {
   }
 
   private commit(change: Omit<LoggedChange, 'id' | 't'>, undone?: LoggedChange): MemoryChange {
-    const { op, path, by, before, after, added, removed } = change
+    const { op, path, by, saidAt, before, after, added, removed } = change
     // A file that was made longer by hand can still be shortened, and brought back.
     if (after && after.length > Math.max(longestFile, before?.length ?? 0) && !undone) {
       throw new MemoryFullError(
@@ -202,7 +202,7 @@ export class MemoryStore {
     if (before === null && this.list().length >= mostFiles) {
       throw new MemoryFullError(translate('记忆文件太多了（上限 {0} 个），请先整理或删掉一些。', mostFiles))
     }
-    this.folder.write(path, after)
+    this.folder.write(path, after, saidAt)
     log(`memory ${op} ${path} by ${by} +${added.length} -${removed.length}`)
     return this.log.append(change, undone)
   }

@@ -61,9 +61,10 @@ function takeAnswer(
   job: LearnJob,
   { model, ops, failed }: { model: string; ops: unknown[]; failed: FailedModel[] },
 ): LearnResult {
+  const { convId, convTitle, saidAt } = job
   let changes: MemoryChange[]
   try {
-    changes = applyMemoryOps(store, ops, { by: 'auto', convId: job.convId, convTitle: job.convTitle })
+    changes = applyMemoryOps(store, ops, { by: 'auto', convId, convTitle, saidAt })
   } catch (error) {
     log('memory learn: not written —', error)
     report(store, job, { ok: false, model, failed, error: errorMessage(error) })

@@ -81,7 +81,7 @@ function writeRewrite(
     return
   }
   try {
-    const change = store.tidyWrite(path, rewrite.body, { by: 'auto' }, rewrite.description)
+    const change = store.tidyWrite(path, rewrite.body, { by: 'auto', saidAt: 0 }, rewrite.description)
     if (change) result.changes.push(change)
   } catch (error) {
     result.error = errorMessage(error)

@@ -25,7 +25,7 @@ function answering(...answers: (string | Error | ((question: string) => string))
 }
 
 const job: LearnJob = {
-  ...{ convId: 'chat', convTitle: 'On "lamps"', explicit: false },
+  ...{ convId: 'chat', convTitle: 'On "lamps"', explicit: false, saidAt: 0 },
   messages: [{ role: 'user', text: 'I keep a lighthouse' }],
   model: named('first'),
   fallbacks: [named('first'), named('second')],
@@ -75,10 +75,25 @@ test('a small model is given what fits: short files, and the end of the conversa
   const models = answering('[]')
   const messages = (['user', 'assistant', 'user'] as const).map((role, n) => ({ role, text: `${n}`.repeat(1400) }))
   await learnMemory(store, models, { ...job, messages, model: named('qwen3-8b') }, false)
-  expect(models.questions[0]).toMatch(/^<memory>\n<file path="\/preferences.md">.*\n- \/profile.md \(not shown\)\n/s)
   expect(models.questions[0]).toMatch(
-    /"On 'lamps'">\n\[assistant — context only\] 1{300}…\n\n\[user\] 2{1400}\n.*no_think$/s,
+    /^<memory>\n<file path="\/preferences.md" last_changed=".*">.*\n- \/profile.md \(not shown; last changed .*\)\n/s,
   )
+  expect(models.questions[0]).toMatch(
+    /"On 'lamps'" last_spoken_in=".*">\n\[assistant — context only\] 1{300}…\n\n\[user\] 2{1400}\n.*no_think$/s,
+  )
+})
+
+test('a file is as old as what was said for it, however late that was learned', async () => {
+  const store = storeWith()
+  const models = answering(`[${add('Dentist: Dr Huber')}]`, JSON.stringify({ body: '- Dr Huber' }), '[]')
+  const [monday, tuesday] = [Date.parse('2025-03-10T09:00'), Date.parse('2025-03-11T09:00')]
+  await learnMemory(store, models, { ...job, saidAt: monday }, false)
+  store.add('profile', 'Vegetarian', { by: 'auto', saidAt: 0 })
+  await tidyMemoryFiles(store, models, { paths: ['profile'], model: named('first') })
+  await learnMemory(store, models, { ...job, saidAt: tuesday }, false)
+  expect(models.questions[2]).toMatch(/last_changed="2025-03-10 .*last_spoken_in="2025-03-11 /s)
+  store.add('profile', 'Cycles', user)
+  expect(store.get('profile')?.updatedAt).toBeGreaterThan(tuesday)
 })
 
 test('what is to be remembered may stand at the end of a long message, also when a long answer follows', async () => {

@@ -41,9 +41,9 @@ export function learnNow(convId: string): Promise<Learned> {
   return learnFromConversation(convId, true)
 }
 
-/** Learns from the newest conversations, one after the other. */
+/** Learns from the newest conversations, one after the other. What a later one puts right stays so. */
 export async function learnFromRecent(count: number, progress: (done: number, of: number) => void): Promise<Learned> {
-  const recent = getStoreState().convs.slice(0, count)
+  const recent = getStoreState().convs.slice(0, count).reverse()
   let total = nothing
   for (const [done, { id }] of recent.entries()) {
     progress(done, recent.length)
@@ -76,7 +76,7 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
     return { changes: 0, error: translate(why) }
   }
   const job: LearnJob = {
-    ...{ convId, convTitle: conversation.title, explicit },
+    ...{ convId, convTitle: conversation.title, explicit, saidAt: last.createdAt },
     messages: messages
       .map(message => ({ role: message.role, text: withoutMiddle(textOf(message), sentOfEnd, '\n…\n', sentOfEnd) }))
       .filter(({ text }) => text.trim()),

@@ -153,7 +153,7 @@ test('learning waits while any answer is written, and tries the same messages ag
   tell(request, { type: 'aborted' })
   await pass(20_000)
   expect(await page.learnFromRecent(10, () => {})).toEqual({ changes: 0, error: 'Unreadable' })
-  expect(learned()).toEqual(['One|Yes', 'Slow', 'One|Yes'])
+  expect(learned()).toEqual(['One|Yes', 'One|Yes', 'Slow'])
 })
 
 test('when memory has no room for what was learned, it is tidied', async () => {
@@ -185,17 +185,17 @@ test("a prompt on a timer is not the user's word: a model may have written it, f
   expect(learned()).toEqual([])
 })
 
-test('after a start the four newest conversations are caught up on, then memory is tidied', async () => {
+test('after a start the four newest conversations are caught up on, the oldest first, then memory is tidied', async () => {
   for (const id of ['a', 'b', 'c', 'd', 'e'])
     practice.disk.set(id, { ...chat(id), ...(id === 'b' && { noMemory: true }) })
   await start()
   Object.assign(practice.main.answers, { memoryNeedsTidy: () => ['/profile.md'], memoryTidy: () => ({ changes: [] }) })
   await pass(40_000)
-  expect(learned()).toEqual(['a', 'c'])
+  expect(learned()).toEqual(['d', 'c'])
   await pass(79_000)
   expect(practice.main.callsOf('memoryTidy')).toEqual([])
   await pass(1000)
-  expect([learned(), practice.main.callsOf('memoryTidy').length]).toEqual([['a', 'c', 'd'], 1])
+  expect([learned(), practice.main.callsOf('memoryTidy').length]).toEqual([['d', 'c', 'a'], 1])
   expect(practice.disk.get('a')?.learnedUpTo).toBe(practice.disk.get('a')?.messages[0]?.id)
 })
 

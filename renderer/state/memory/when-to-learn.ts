@@ -48,13 +48,13 @@ function answerEditedMemory({ messages }: Conversation): boolean {
   return parts.some(part => part.type === 'tool' && part.name === 'memory_edit' && part.status === 'done')
 }
 
-/** Learns from what was said shortly before the program last ended. */
+/** Learns from what was said shortly before the program last ended. The oldest comes first: what a later one puts right stays so. */
 async function catchUpLearning(): Promise<void> {
   const { settings, convs } = getStoreState()
   if (!settings?.memory.enabled || !settings.memory.auto) return
   const recent = convs.filter(({ updatedAt }) => Date.now() - updatedAt < catchUp.withinMs).slice(0, catchUp.most)
   let delay = 0
-  for (const { id } of recent) {
+  for (const { id } of recent.reverse()) {
     await loadConversation(id).catch(error => console.error('learning failed', error))
     const { cache, streaming } = getStoreState()
     const conversation = cache[id]
