@@ -196,7 +196,9 @@ test('"Yes" is asked about as what its dialog asks, whichever way it is pressed;
   const yes = { name: 'Yes', type: 'Button', key: 'Y', chosen: true }
   const no = { name: 'No', type: 'Button', key: 'N' }
   const text = { name: 'Delete 3 files?', type: 'Text' }
-  let controls: object[] = [{ name: 'Files', type: 'Window' }, text, yes, no]
+  const sign = { name: 'Question', type: 'ListItem', kind: 'icon' }
+  const others = ['Skip', 'Cancel'].map(name => ({ name, type: 'Button' }))
+  let controls: object[] = [{ name: 'Files', type: 'Window' }, sign, text, yes, no, ...others]
   desk.answers.shown = () => ({ controls })
   desk.answers.uia = x => ({ el: x === '50' ? yes : no })
   desk.answers.focused = () => ({ el: no })

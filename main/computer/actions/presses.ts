@@ -104,7 +104,7 @@ const wantsInput = /^(Edit|Document|ComboBox|Slider|Spinner|Tab|ProgressBar|Menu
 /** What a press answers there. What isn't saved is lost. */
 function riskInDialog(pressed: ClickTarget, { controls = [], more }: UiaShown, around: UiaElement[] = []) {
   // A window to work in may have a dialog within, which is often named by its question.
-  const shown = more ? around.slice(0, -1) : controls
+  const shown = more ? around.slice(0, -1) : controls.filter(({ kind }) => kind !== 'icon') // a drawn question mark
   const named = (types: RegExp) => shown.flatMap(({ name = '', type = '' }) => (types.test(type) && name ? name : []))
   const words = named(isWords).join('\n')
   const isSaved = saving.test(`${words} ${pressed.name}`)
