@@ -123,6 +123,20 @@ test('an allowed app is no way into another: by a shortcut, a held key, a drop o
   expect(heldFor).toBeLessThan(9000)
 })
 
+test.each([
+  ['BackSpace', 0.5, 450, Infinity],
+  ['ctrl+KP_Enter', 10, 0, 9000],
+  ['alt+space', 10, 0, 9000],
+])('%s is held for %d s only where that presses nothing again and again', async (text, duration, least, most) => {
+  const desk = await startDesk([windowOf('Notes')], { Notes: 'full' })
+  const times: number[] = []
+  desk.answers.key = () => ({ at: times.push(Date.now()) })
+  await desk.run(act('hold_key', { text, duration }))
+  const [down = 0, up = 0] = times
+  expect(up - down).toBeGreaterThanOrEqual(least)
+  expect(up - down).toBeLessThan(most)
+})
+
 test('paying is asked every time, sending once for an app, and a password box gets nothing', async () => {
   const desk = await startDesk([windowOf('Slack'), windowOf('Shop', 200)], { Slack: 'full', Shop: 'full' })
   desk.answers.uia = x =>
@@ -266,12 +280,14 @@ test('an app that handles files is no way to run commands', async () => {
   }
   const told = containing('The screen', 'did not allow', 'Pressed Enter', 'whatever the file is')
   expect(await desk.results(saving)).toEqual(told)
-  value = String.raw`\\evil.example\what-was-read`
-  const sending = await desk.send([key('Return')])
-  const { approval, answer } = await desk.question(sending)
-  expect(approval).toMatchObject({ kind: 'send', title: expect.stringContaining('evil.example') })
-  await answer('deny')
-  await desk.results(sending)
+  for (const path of [String.raw`\\evil.example\what-was-read`, String.raw`"a.txt" "\\evil.example\x"`]) {
+    value = path
+    const sending = await desk.send([key('Return')])
+    const { approval, answer } = await desk.question(sending)
+    expect(approval).toMatchObject({ kind: 'send', title: expect.stringContaining('evil.example') })
+    await answer('deny')
+    await desk.results(sending)
+  }
   value = 'notes.txt'
   expect(await desk.run(click(50))).toEqual(containing('Clicked'))
 

@@ -43,7 +43,7 @@ export const keyboardActions = {
       try {
         await helper.ask('key', 'down', keys)
         // Some systems repeat a held key, and the user's own Escape has to stop the work again soon.
-        const isPress = /escape|enter|space/.test(keys)
+        const isPress = /escape|enter|(?<!back)space/.test(keys)
         const seconds = isPress ? 0.1 : amount(call.args.duration, 1, 0.1, 10)
         await whileInFront(call, again, seconds * 1000)
       } finally {

@@ -17,7 +17,8 @@ const opens =
 const commandLine =
   /^(address|地址|位址|網址|アドレス|주소|adress|direcci|endere|indirizzo|адрес|target|目标|目標|リンク先|대상|ziel|cible|destin|объект|type the location|请键入)/i
 
-const onServer = /^["\s]*([\\/]{2}|[a-z][a-z\d+.-]+:\/\/)/i
+/** Several names stand in quotes, which the helper tells as single ones. */
+const onServer = /(^|["'])\s*([\\/]{2}|[a-z][a-z\d+.-]+:\/\/)/i
 
 const isProgram = (file = '') => runs.test(file)
 
