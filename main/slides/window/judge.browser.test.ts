@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { block, placeholder, sheet, themeXml } from '../../../shared/office/template.fixture'
 import type { SlideSpec } from '../../../shared/slides/deck'
@@ -30,6 +31,10 @@ const ring = (left: number) =>
 
 const owls = at('left:120px;top:200px', 'Owls by night')
 
+const formula = at('left:120px;top:200px', '<span class="tex">\\frac{x^2 + y^2}{r^2} = 1</span>')
+
+const panel = (y: number) => at(`left:100px;top:${y}px;width:400px;height:80px;background:#bcd`, '')
+
 /** One of its level lines is at their foot, and others cross the upright ones. */
 const squares = drawing(
   Array.from(
@@ -47,10 +52,13 @@ test.each<[string, string, RegExp | undefined]>([
   ],
   ['words in the middle of a box', bar(400).replace('white-space', 'padding:6px 20px;white-space'), undefined],
   ['words on squared paper', squares + owls, undefined],
+  ['words under a panel', owls + panel(180), /covered by something .* "Owls by night"/],
+  ['a formula under a panel', formula + panel(180), /covered by something .* a formula/],
+  ['a formula that a panel cuts', formula + panel(220), /run over the edge of something .* a formula/],
   [
-    'words under a panel',
-    owls + at('left:100px;top:180px;width:400px;height:80px;background:#bcd', ''),
-    /covered by something .* "Owls by night"/,
+    'a formula that just fits into its box',
+    at('left:100px;top:200px;background:#bcd;padding:2px 10px', '<span class="tex">O(n \\log n)</span>'),
+    undefined,
   ],
   ['a line through words', owls + line(212), /run over the edge of something .* "Owls/],
   [
@@ -112,6 +120,39 @@ test.each<[string, string, RegExp | undefined]>([
   ],
 ])('%s', async (_, html, warning) => {
   expect(await told({ layout: 'html', html, footer: false })).toEqual(warning ? [expect.stringMatching(warning)] : [])
+})
+
+test('a chart on another or on a table is told, and a picture that the page cuts', async () => {
+  const chart = { type: 'bar' as const, labels: ['A'], series: [{ name: 'Seen', values: [1] }] }
+  const place = { x: 100, y: 100, w: 400, h: 300 }
+  const figures = (x: number): SlideSpec => ({
+    layout: 'canvas',
+    elements: [
+      { type: 'chart', chart, ...place },
+      { type: 'table', rows: [['Owls', '7']], ...place, x },
+    ],
+  })
+  const png = await sharp({ create: { width: 4, height: 3, channels: 3, background: '#246' } })
+    .png()
+    .toBuffer()
+  const src = await slides.store('owl.png', png)
+  const photo = (style: string) => `<img src="${src}" style="position:absolute;${style}">`
+  const page = (html: string): SlideSpec => ({ layout: 'html', html, footer: false })
+  const onEachOther = photo('left:80px;top:100px;width:400px') + photo('left:300px;top:150px;width:400px')
+  const found = [
+    figures(200),
+    figures(500),
+    page(photo('left:800px;top:100px;width:400px')),
+    page(photo('left:480px;top:-10px;width:500px;height:560px')),
+    page(onEachOther + at('left:100px;top:120px;color:#fff', 'Owls by night')),
+  ].map(slide => told(slide))
+  expect(await Promise.all(found)).toEqual([
+    [expect.stringContaining('its chart is on another chart or table')],
+    [],
+    [expect.stringContaining('a picture runs off the page')],
+    [],
+    [],
+  ])
 })
 
 test('a label that a chart cuts short is told', async () => {

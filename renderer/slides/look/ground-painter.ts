@@ -17,7 +17,7 @@ export class GroundPainter {
   /** All of a slide but its letters, or all: also what marks them, and the words that decorate a company's pages. */
   async beneathWords(slide: LaidSlide, theme: DeckTheme, withWords = false): Promise<Ground> {
     const { w, h } = this.page
-    const picture = await this.picture(theme, slide, withWords ? '' : withoutLetters)
+    const picture = await this.picture(theme, slide, withWords ? withFormulas : withoutLetters)
     const pen = newCanvas(grainsOf(this.page), theme.bg)
     if (picture) pen.drawImage(picture, 0, 0, w / grain, h / grain)
     return new Ground(this.page, pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height).data)
@@ -55,8 +55,11 @@ function loaded(src: string): Promise<HTMLImageElement | undefined> {
 const withoutLetters = `<style>
   * { -webkit-text-fill-color: transparent !important; text-shadow: none !important }
   .decoration * { -webkit-text-fill-color: currentcolor !important }
-  text { visibility: hidden }
+  text, .formula { visibility: hidden }
 </style>`
+
+/** A field in their colour: the style sheet that sets them isn't there. */
+const withFormulas = '<style>.formula { background: currentcolor }</style>'
 
 const copyWidth = 480
 

@@ -5,7 +5,7 @@ import type { PageWords, SeenLine } from '../../../shared/slides/template-pages'
 import { diagramId } from '../drawings/mermaid'
 import { svgSize } from '../drawings/svg'
 import { isDrawnByHand } from '../layouts/free/drawn-by-hand'
-import { grown, liesInside, overlapOf, touches } from '../layouts/pieces/geometry'
+import { areaOf, grown, liesInside, overlapOf, touches } from '../layouts/pieces/geometry'
 import { quoted } from '../layouts/pieces/warnings'
 import { elementHtml, type StageOptions } from '../stage/stage'
 import { whileUnseen } from '../stage/unseen'
@@ -17,7 +17,8 @@ import { linesIn, linesOf } from './seen-words'
 
 /**
  * Looks at every slide of a deck as it is drawn, whoever has placed what stands there, and tells the model which words are off
- * the page, on others, too pale for what lies beneath them, hidden, too small or cut. It changes nothing.
+ * the page, on others, too pale for what lies beneath them, hidden, too small or cut, and which charts and pictures stand
+ * badly. It changes nothing.
  */
 export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundPainter): Promise<void> {
   for (const [i, slide] of laid.slides.entries()) {
@@ -34,7 +35,7 @@ export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundP
     }))
     const isPlaced = !!deck.template && slide.bare
     const ofElement = (element: SlideElement) =>
-      element.t === 'text' || element.t === 'table'
+      element.t === 'text' || element.t === 'table' || element.t === 'math'
         ? { text: quoted(element), lines: linesOf(element, stage), least: leastContrast(element, deck), isPlaced }
         : []
     const words: JudgedWords[] = [...(filled ?? []), ...els.flatMap(ofElement)]
@@ -65,7 +66,8 @@ export async function judge(laid: LayoutResult, deck: DeckSpec, painter: GroundP
       const which = [first, second, more.length > 0 && `${more.length} more`].filter(Boolean).join(', ')
       if (which) warn(`these words ${fault.what}: ${which} — ${isByHand ? fault.byHand : fault.byLayout}`)
     }
-    for (const text of els.flatMap(element => faultInside(element, stage))) warn(text)
+    const ofFigures = els.flatMap(one => [...misplaced(one, els, laid.page), ...faultInside(one, stage)])
+    for (const text of new Set(ofFigures)) warn(text)
   }
 }
 
@@ -147,6 +149,20 @@ function isOverEdge(line: SeenLine, ground: Ground): boolean {
   if (line.box.w < 1.5 * line.size) return false
   const [whole = 1, ...parts] = [line.box, ...partsOf(line)].map(box => ground.evenness(grown(box, 2, 0)))
   return whole > 0.5 && (whole < 0.97 || parts.some(share => share < 0.9))
+}
+
+/** Faults in where a chart or a picture stands. Words may be on pictures, and pictures on each other. */
+function misplaced(one: SlideElement, all: SlideElement[], page: Box): string[] {
+  if (one.t !== 'chart' && one.t !== 'image') return []
+  const { w, h } = overlapOf(one, page)
+  // What runs from edge to edge is meant to.
+  const isCut = !liesInside(one, page, 2) && w < page.w - 2 && h < page.h - 2
+  const isOn = (other: Box) => areaOf(overlapOf(one, other)) > 0.12 * Math.min(areaOf(one), areaOf(other))
+  const others = all.filter(other => other.t === 'chart' || other.t === 'table').filter(other => other !== one)
+  return [
+    ...(isCut ? [`${quoted(one)} runs off the page — move it in, or make it smaller`] : []),
+    ...(one.t === 'chart' && others.some(isOn) ? ['its chart is on another chart or table — move them apart'] : []),
+  ]
 }
 
 /** Faults in a chart or a drawing. */

@@ -1,13 +1,17 @@
 import { colorOfChannels } from '../../../shared/slides/colors'
-import type { Box, TableElement, TextElement } from '../../../shared/slides/elements'
+import type { Box, MathElement, TableElement, TextElement } from '../../../shared/slides/elements'
 import type { SeenLine } from '../../../shared/slides/template-pages'
+import { grown } from '../layouts/pieces/geometry'
 import { pen } from '../stage/pen'
 import { elementHtml, type StageOptions } from '../stage/stage'
 import { whileUnseen } from '../stage/unseen'
 
-/** The lines in which the browser sets the words of an element. */
-export const linesOf = (element: TextElement | TableElement, stage: StageOptions): SeenLine[] =>
-  whileUnseen(elementHtml(element, stage, 0), linesIn)
+/** The lines in which the browser sets the words of an element. A formula is one, with some air above and below. */
+export function linesOf(element: TextElement | TableElement | MathElement, stage: StageOptions): SeenLine[] {
+  if (element.t !== 'math') return whileUnseen(elementHtml(element, stage, 0), linesIn)
+  const { size, color } = element
+  return [{ box: grown(element, 0, -0.2 * size), size, color }]
+}
 
 export function linesIn(shown: Node): SeenLine[] {
   const words = document.createTreeWalker(shown, NodeFilter.SHOW_TEXT)

@@ -115,5 +115,6 @@ function textHtml(text: TextElement, theme: DeckTheme): string {
 
 function mathHtml({ latex, inline, color, size }: MathElement): string {
   const centred = { display: 'flex', 'align-items': 'center', 'justify-content': 'center', 'white-space': 'nowrap' }
-  return tag('div', { style: css({ ...filling, ...centred, color, 'font-size': size }) }, renderFormula(latex, !inline))
+  const style = css({ ...filling, ...centred, color, 'font-size': size })
+  return tag('div', { class: 'formula', style }, renderFormula(latex, !inline))
 }
