@@ -65,6 +65,7 @@ test.each([
   ],
   ['what went wrong elsewhere', 'HTTP 404', 'The server answers with HTTP 404: the page has moved.'],
   ['what was not done', '我没有联网搜索过，所以不知道。', "I haven't searched the web, so I can't tell."],
+  ['what comes later', '海报我还没做好：要多大？', "I haven't made the poster yet: how large shall it be?"],
   ['work in the answer', '流程图画好了：\n```mermaid\nA-->B\n```', '对比图做好了：\n| 方案 | 价格 |\n| --- | --- |'],
 ])('no claim is heard in answers: %s', (_, ...answers) => {
   expect(answers.filter(answer => claimOf(answer, true))).toEqual([])

@@ -57,9 +57,9 @@ const wish = anyOf(
 function madeAsWished(things: string, words: string): RegExp {
   const verb = '(生成|制作|设计|绘制|完成|[画做])'
   return anyOf(
-    `(${things})((已|都|我|按|给|[为帮]你)[^。！？\\n]{0,12})?${verb}(好|完|成功|出来)`,
+    `(${things})((已|都|我|按|给|[为帮]你)[^没未不。！？\\n]{0,12})?${verb}(好|完|成功|出来)`,
     `(已经?|成功|顺利)([为帮给]你)?(重新)?${verb}[好出]?了?[^，。！？\\n]{0,10}(${things})(?![一-龥])`,
-    String.raw`\b(here(['’]s| is| are)|generated|created|drawn|made) (your|the|an?|some) (new )?(${words})s?\b(?!['’-]| (?!for|of|in|on|with|as|from|and|that|you)\w)`,
+    String.raw`\b(here(['’]s| is| are)|(?<!\w )(generated|created|drawn|made)) (your|the|an?|some) (new )?(${words})s?\b(?!['’-]| (?!for|of|in|on|with|as|from|and|that|you)\w)`,
   )
 }
 
