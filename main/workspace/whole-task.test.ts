@@ -169,22 +169,11 @@ test('of the projects in an open folder each says once how it wants to be worked
   expect(told[1]).toMatch(/^\[Tavrin: .*\]\n\n<project_instructions file=".*AGENTS\.md">\nOf the kit\.\n<.*>\n\n.*x$/s)
 })
 
-const runIt = '#call run_command {"command": "node add.js"} #then'
-const sed = '#call run_command {"command": "sed -i s/add/sum/ add.js"} #then'
-const savePicture = '#call write_file {"path": "after.png", "file": "before.png"} #then'
-
-test.skipIf(lacks.shell).each([
-  ['was run', `${runIt} #say Done.`, 0, '1 个文件的语法没问题'],
-  ['was run for a picture', `${runIt} ${savePicture} #say Done.`, 0, '1 个文件的语法没问题'],
-  ['is run when the model hears of it', `#say Done. #then ${runIt} #say OK`, 1, '1 个文件的语法没问题'],
-  ['is only changed again', `#say Done. #then ${edit('b + a', 'a + b')} #say OK`, 1, '还没测试；1 个文件的语法没问题'],
-  ['a command changes again', `${runIt} ${sed} #say Done. #then #say OK`, 1, '还没测试；1 个文件的语法没问题'],
-])('a script without tests that %s', async (_, script, questions, label) => {
-  const space = new Workspace({ 'add.js': 'export const add = (a, b) => a + b\n', 'before.png': 'a picture' })
-  const { chat, cards } = await work(space, [edit('a + b', 'b + a'), script])
-  const told = chat.service.requests.map(({ body }) => JSON.stringify(body.messages.at(-1)))
-  expect(told.filter(message => message.includes('Untested. Run what you changed now'))).toHaveLength(questions)
-  expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label })
+test('where a project has no tests, the model is not told to run what it changed', async () => {
+  const space = new Workspace({ 'add.js': 'export const add = (a, b) => a + b\n' })
+  const { chat, cards } = await work(space, [edit('a + b', 'b + a'), '#say Done.'])
+  expect(chat.service.requests).toHaveLength(2)
+  expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label: '1 个文件的语法没问题' })
 })
 
 test.skipIf(lacks.git).each([
@@ -322,6 +311,12 @@ test.skipIf(lacks.git)('what was changed after the model had tested counts as un
   const events = await chat.until(id)
   const checks = events.flatMap(event => (event.type === 'tool_end' && event.meta.kind === 'verify' ? event.meta : []))
   expect(checks).toMatchObject([{ label: expect.stringContaining('还没测试') }])
+})
+
+test.skipIf(lacks.shell)('what a command changed after the model had tested counts as untested, too', async () => {
+  const later = ['npm test', 'sed -i s/b/c/ add.js'].map(one => `#call run_command {"command": "${one}"} #then`)
+  const { cards } = await work(project(), [edit('a + b', 'b + a'), ...later, '#say Done.'])
+  expect(cards.at(-1)?.meta).toMatchObject({ label: '还没测试；1 个文件的语法没问题' })
 })
 
 test('what was made in the chat or in an earlier one is saved into the folder, unless that one was incognito', async () => {

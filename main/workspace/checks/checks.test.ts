@@ -102,11 +102,11 @@ test('the tests of a project are found', async () => {
   for (const [files, command] of cases) expect(await detectTestCommand(new Workspace(files).root)).toBe(command)
 })
 
-test('what can be run and was not is left to the model, unless the tests may run without asking anybody', async () => {
+test('tests run, unless only the model can tell whether they may; without any, the syntax is checked', async () => {
   const plan = async (files: Record<string, string>, more: Partial<ChangedWork> & { file?: string } = {}) => {
     const { file = 'a.js', ...others } = more
     const space = new Workspace({ [file]: '', ...files })
-    const work = { commands: true, said: 'Correct the sum.', modelTest: null, hasRun: false, ...others }
+    const work = { commands: true, said: 'Correct the sum.', modelTest: null, ...others }
     const found = await planChangeCheck({ roots: [space.root], changed: new Map([[space.path(file), {}]]), ...work })
     return found && (found.untested ?? found.command?.command.replace(/^/, 'runs ') ?? 'syntax')
   }
@@ -120,20 +120,13 @@ test('what can be run and was not is left to the model, unless the tests may run
   const below = { 'shop/go.mod': '', 'shop/AGENTS.md': 'Be kind.' }
   expect(await plan(below, { file: 'shop/src/a.go' })).toBe('`cd shop && go test ./...`')
 
-  const [build, make] = ['tsc --noEmit', 'make check'].map(command => ({
-    modelTest: { command, ok: true },
-    hasRun: true,
-  }))
+  const [build, make] = ['tsc --noEmit', 'make check'].map(command => ({ modelTest: { command, ok: true } }))
   expect(await plan(go, build)).toBe('runs go test ./...')
   expect(await plan({}, build)).toBe('syntax')
   expect(await plan({ 'AGENTS.md': 'Run `make check`.' }, make)).toBe('syntax')
 
-  expect(await plan({})).toBe('what you changed')
-  expect(await plan({}, { file: 'backup.sh' })).toBe('what you changed')
-  expect(await plan({}, { hasRun: true })).toBe('syntax')
-  expect(await plan({}, { file: 'backup.sh', commands: false })).toBeNull()
-  for (const file of ['notes.md', 'page.css', 'settings.yaml', 'prices.csv'])
-    expect(await plan({}, { file })).toBeNull()
+  expect(await plan({})).toBe('syntax')
+  for (const file of ['backup.sh', 'notes.md', 'prices.csv']) expect(await plan({}, { file })).toBeNull()
 })
 
 test('a conflict marker that a change has left or brought is told, whatever the tests say', async () => {
@@ -142,7 +135,7 @@ test('a conflict marker that a change has left or brought is told, whatever the 
   const before = { 'a.py': both, 'README.md': both, 'fixture.js': both, 'git.md': 'About git' }
   const { space, changed } = changedSpace(files, before)
   const modelTest = { command: 'npm test', ok: true }
-  const work = { roots: [space.root], changed, commands: true, said: '', modelTest, hasRun: true }
+  const work = { roots: [space.root], changed, commands: true, said: '', modelTest }
   const plan = await planChangeCheck(work)
   expect(plan).toEqual({ files: ['a.py', 'new.ts', 'README.md'].map(name => space.path(name)) })
   const problems = await checkChangedFiles(plan?.files ?? [], changed, signal)

@@ -14,7 +14,7 @@ export interface ChangeCheckPlan {
   command?: { command: string; cwd: string }
   /** The tests that the model has run itself, and that passed. */
   modelRan?: string
-  /** What can be run was changed, and hasn't been run since. Tells the model what to run. */
+  /** Tests that only the model can tell whether to run. They haven't been since the change. */
   untested?: string
 }
 
@@ -27,8 +27,6 @@ export interface ChangedWork {
   said: string
   /** The last test or build that the model ran after its last change. */
   modelTest: { command: string; ok: boolean } | null
-  /** Whether it has run any command since. Without tests, that has to do. */
-  hasRun: boolean
 }
 
 /** How the changes of a turn can be checked. Null when there is nothing to check. */
@@ -38,7 +36,6 @@ export async function planChangeCheck({
   commands,
   said,
   modelTest,
-  hasRun,
 }: ChangedWork): Promise<ChangeCheckPlan | null> {
   const own = [...changed.keys()].filter(path => roots.some(root => !entersWorktrees(root, path)))
   const existing = await filterAsync(own, async path => !isDocument(path) && (await isThere(path)))
@@ -55,9 +52,8 @@ export async function planChangeCheck({
   if (modelTest && areRun(modelTest.command)) return { files: existing, modelRan: modelTest.command }
   // What instructions and the user say of tests, the model understands, and patterns don't.
   if (tests && !tests.isTold && !speaksOfTests.test(said)) return { files, command: tests }
-  const isUntested = (tests || !hasRun) && existing.some(path => fileKind(path) === 'code')
-  if (files.length === 0 && !(isUntested && commands)) return null
-  return isUntested ? { files, untested: tests ? commandFrom(root, tests) : 'what you changed' } : { files }
+  if (tests && existing.some(path => fileKind(path) === 'code')) return { files, untested: commandFrom(root, tests) }
+  return files.length > 0 ? { files } : null
 }
 
 const commandFrom = (root: string, { command, cwd }: ProjectTests) =>

@@ -102,9 +102,9 @@ const missingTool = new RegExp(
   'i',
 )
 
-async function checkSyntax({ files, command, untested }: ChangeCheckPlan, note: string, context: ChangeCheckContext) {
+async function checkSyntax({ files, command }: ChangeCheckPlan, note: string, context: ChangeCheckContext) {
   const { changed, signal } = context
-  if (files.length === 0) return { meta: skipped(untested ? '' : note, command?.command) }
+  if (files.length === 0) return { meta: skipped(note, command?.command) }
   const problems = await checkChangedFiles(files, changed, signal).catch(failureText)
   if (signal.aborted) return stopped()
   if (typeof problems === 'string') return { meta: skipped(problems) }

@@ -17,7 +17,6 @@ export class WorkReview {
   private readonly changed = new Map<string, { backup?: string | undefined }>()
   private modelTest: { command: string; ok: boolean } | null = null
   private checks = 0
-  private hasRun = false
   /** When the last command ended. */
   private ranAt = 0
   private toldUntested = false
@@ -38,7 +37,6 @@ export class WorkReview {
     if (op !== 'write' && op !== 'edit') return
     if (!this.changed.has(path)) this.changed.set(path, { backup })
     this.modelTest = null
-    if (fileKind(path) === 'code') this.hasRun = false // a picture or table may be what the run was for
   }
 
   /** What the model has to be told; null when all is fine, false when a message broke it off. */
@@ -58,12 +56,11 @@ export class WorkReview {
 
   private async review(message: AbortSignal): Promise<string | null | false> {
     const { turn, changed } = this
-    const isAsRun = await this.isAsRun()
-    const [modelTest, hasRun] = isAsRun ? [this.modelTest, this.hasRun] : [null, false]
+    const modelTest = (await this.isAsRun()) ? this.modelTest : null
     const { commands } = turn.settings.workspace
-    const plan = await planChangeCheck({ roots: turn.roots, changed, commands, said: turn.words, modelTest, hasRun })
+    const plan = await planChangeCheck({ roots: turn.roots, changed, commands, said: turn.words, modelTest })
     if (plan && message.aborted) return false
-    if (plan?.untested && commands && !this.toldUntested) {
+    if (plan?.untested && !this.toldUntested) {
       this.toldUntested = true
       return `[Tavrin: Untested. Run ${plan.untested} now if that is safe and the instructions and the user allow it, else answer OK.]`
     }
@@ -120,7 +117,6 @@ export class WorkReview {
     const { command, exitCode, error, changes = [] } = meta
     if (denied) this.toldUntested = true // the user doesn't want it run
     if (denied || error) return
-    this.hasRun = true
     this.ranAt = Date.now()
     // One that still runs in the background has told nothing yet.
     if (exitCode !== undefined && isProjectCheckCommand(command)) this.modelTest = { command, ok }
@@ -128,7 +124,6 @@ export class WorkReview {
       for (const { path, backup } of changes.filter(({ path, created }) => !created && fileKind(path) === 'code')) {
         if (!this.changed.has(path)) this.changed.set(path, { ...(backup && { backup }) })
         this.modelTest = null
-        this.hasRun = false
       }
     }
   }

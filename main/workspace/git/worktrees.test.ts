@@ -166,7 +166,6 @@ test.skipIf(lacks.git)(
         commands: false,
         said: '',
         modelTest: null,
-        hasRun: false,
       })
       expect(plan).toEqual({ files: [file] })
     }

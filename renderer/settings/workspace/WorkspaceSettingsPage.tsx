@@ -46,7 +46,7 @@ const powerShellHint =
 const shellHint =
   '模型可以在文件夹里运行终端命令，例如 python、git、npm。命令能做的事比读写文件多得多，建议配合「需要审批」使用。'
 const testsHint =
-  '任务结束前，Tavrin 会运行项目的测试（package.json 里的 test、pytest，或 AGENTS.md 里写的测试命令）；没有测试就检查改过的文件有没有语法错误。只有发现问题，或者改过的代码还没运行过，才让模型接着做。'
+  '任务结束前，Tavrin 会运行项目的测试（package.json 里的 test、pytest，或 AGENTS.md 里写的测试命令）；没有测试就检查改过的文件有没有语法错误。检查通过不额外花 token，发现问题才让模型接着修。'
 const syntaxHint =
   '任务结束前，Tavrin 会检查改过的文件（JSON、JavaScript、Python）有没有语法错误。检查通过不额外花 token，发现问题才让模型接着修。打开「允许运行命令和脚本」后，还会运行项目的测试。'
 
