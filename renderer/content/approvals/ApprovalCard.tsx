@@ -206,7 +206,10 @@ function Written({ approval: { diff = [], page } }: { approval: WriteApproval })
 }
 
 /** What whoever comes to the buttons by keyboard has to know. */
-const subjectOf = ({ risk, title, detail = '' }: ApprovalRequest) => (risk === 'command' ? detail : title)
+function subjectOf(approval: ApprovalRequest): string {
+  const { risk, title, detail = '' } = approval
+  return risk === 'browser' ? `${title} ${approval.words ?? ''}`.trim() : risk === 'command' ? detail : title
+}
 
 const hasArguments = (detail: string) => !/^\s*(?:\{\s*\})?\s*$/.test(detail)
 
