@@ -150,7 +150,7 @@ test.skipIf(lacks.git).each([
   expect(cards.at(-1)?.meta).toMatchObject({ kind: 'verify', ok: true, label })
 })
 
-test('of the projects in an open folder each says once how it wants to be worked on, when the work leads there', async () => {
+test('of the projects in an open folder each says once how it wants to be worked on, when a file there has changed', async () => {
   const space = new Workspace({
     'AGENTS.md': 'Of all.',
     'kit/AGENTS.md': 'Of the kit.',
@@ -160,13 +160,18 @@ test('of the projects in an open folder each says once how it wants to be worked
     'kit/node_modules/x/x.js': 'x',
     'other/AGENTS.md': 'Of another.',
   })
-  const reads = ['kit/node_modules/x/x.js', 'kit/src/a.js', 'kit/src/a.js'].map(
-    path => `#call read_file ${JSON.stringify({ path })} #then`,
-  )
-  const { chat } = await work(space, ['#call list_directory {"path": "kit"} #then', ...reads, '#say Done.'])
-  const told = chat.service.requests.slice(1).map(({ body }) => String(body.messages.at(-1)?.content))
-  expect(told.map(text => text.match(/Of .*\./g))).toEqual([null, ['Of the kit.'], ['Of its source.'], null])
-  expect(told[1]).toMatch(/^\[Tavrin: .*\]\n\n<project_instructions file=".*AGENTS\.md">\nOf the kit\.\n<.*>\n\n.*x$/s)
+  const calls = [
+    ['read_file', { path: 'kit/src/a.js' }],
+    ['run_command', { command: 'ls', cwd: 'kit' }],
+    ['write_file', { path: 'kit/node_modules/x/y.js', content: 'y' }],
+    ['run_command', { command: 'echo b > src/a.js; exit 1', cwd: 'kit' }],
+    ['write_file', { path: 'kit/src/b.js', content: 'b' }],
+  ].map(([name, args]) => `#call ${name} ${JSON.stringify(args)} #then`)
+  const { chat } = await work(space, [...calls, '#say Done.'])
+  const answers = chat.service.requests.slice(1, 1 + calls.length)
+  const told = answers.map(({ body }) => String(body.messages.at(-1)?.content))
+  expect(told.map(text => text.match(/Of .*\./g))).toEqual([null, null, ['Of the kit.'], ['Of its source.'], null])
+  expect(told[2]).toMatch(/^\[Tavrin: .*\]\n\n<project_instructions file=".*AGENTS\.md">\nOf the kit\.\n<.*>\n\n/s)
 })
 
 test('where a project has no tests, the model is not told to run what it changed', async () => {

@@ -51,7 +51,10 @@ function blockOf({ file, text }: ProjectInstructions): string {
   return textBlock('project_instructions', text, { file })
 }
 
-/** An open folder may hold many projects. In each turn the model hears what one asks for when its work first leads there. */
+/**
+ * An open folder may hold many projects. In each turn the model hears what one asks for when it has first changed a file
+ * there. What it only reads, such as an archive that was unpacked, gives it no orders.
+ */
 export class InnerInstructions {
   private readonly seen: Set<string>
 
@@ -64,10 +67,9 @@ export class InnerInstructions {
 
   /** Before the result's own text, whose end is what is left out when room is short. */
   async tellWith(result: ToolResult): Promise<ToolResult> {
-    const place = result.ok ? placeOf(result) : ''
-    if (!isAbsolute(place)) return result
+    const places = changedBy(result).map(dirname)
     const blocks: string[] = []
-    for (const folder of this.roots.flatMap(root => foldersBetween(root, place))) {
+    for (const folder of this.roots.flatMap(root => places.flatMap(place => foldersBetween(root, place)))) {
       if (this.seen.has(folder)) continue
       this.seen.add(folder)
       const found = await readProjectInstructions(folder, this.allowed)
@@ -80,12 +82,11 @@ export class InnerInstructions {
   }
 }
 
-/** The folder in which a call has worked; empty for one that only looked for files. */
-function placeOf({ meta }: ToolResult): string {
-  if (meta.kind === 'cmd') return (meta as CommandMeta).cwd
-  if (meta.kind !== 'fs') return ''
-  const { op, path } = meta as FileChangeMeta
-  return op === 'search' ? '' : dirname(path)
+/** The files that hold something else since a call. */
+function changedBy({ meta }: ToolResult): string[] {
+  const { changes = [] } = meta.kind === 'cmd' ? (meta as CommandMeta) : {}
+  const files = meta.kind === 'fs' ? [meta as FileChangeMeta] : changes
+  return files.flatMap(({ path, after }) => (after === undefined ? [] : path))
 }
 
 /** From the outermost down to `place`. What others have made, such as an installed package, has no say. */
