@@ -16,10 +16,14 @@ test.each([
   expect(classifyErrorText(text)).toEqual({ kind, message, detail })
 })
 
-test('a wrong key that is really an empty account is called so', () => {
+test.each([
+  ['Your credit balance is too low', 'balance'],
+  ['Insufficient funds', 'balance'],
+  ['The quota of this key is not enough', 'balance'],
+  ['The key has insufficient permissions', 'auth'],
+])('a refused key of which the service says %j is of the kind %s', (errorDetail, kind) => {
   const failed = { id: '', model: '', providerName: '', parts: [], status: 'error' as const, createdAt: 0 }
-  const { kind } = errorFromKind({ ...failed, errorKind: 'auth', errorDetail: 'Your credit balance is too low' })
-  expect(kind).toBe('balance')
+  expect(errorFromKind({ ...failed, errorKind: 'auth', errorDetail }).kind).toBe(kind)
 })
 
 const box = (scrollTop: number) => ({ scrollTop, clientHeight: 600, scrollHeight: 3000 })

@@ -31,10 +31,13 @@ test('the same message again keeps its toast for another full life, unless it is
   expect(shown()).toEqual([])
 })
 
-test('what came while the user was away is told once, and leaves the screen usable', () => {
+test('what came while the user was away is told once, and leaves the screen usable, but takes no other notice away', () => {
   const action = { label: 'Open', run: () => {} }
+  showToast('Not understood', 'error', { action, life: 60_000 })
   for (const news of [1, 2, 3, 4, 5, 6, 7, 7, 7])
     showToast(`News ${news}`, 'info', { of: 'chat', action, life: 60_000 })
   vi.advanceTimersByTime(1000)
-  expect(shown().map(({ text }) => text)).toEqual([5, 6, 7].map(news => `News ${news}`))
+  for (const other of ['Saved', 'Copied', 'Moved']) showToast(other)
+  const texts = ['Not understood', 'News 5', 'News 6', 'News 7', 'Saved', 'Copied', 'Moved']
+  expect(shown()).toMatchObject(texts.map(text => ({ text, leaving: false })))
 })

@@ -6,8 +6,11 @@ import { getStoreState, setStoreState } from './renderer-store'
 /** Time for the way out. */
 const exitMs = 280
 
-/** What came while the user was away is told all at once, and must not cover the message box: each may take two lines. */
-const mostShown = 3
+/**
+ * What came while the user was away is told all at once, and must not cover the message box: each may take two lines.
+ * The chats still hold that news, whereas what any other notice offers may stand nowhere else.
+ */
+const mostAboutChats = 3
 
 const timers = new Map<string, ReturnType<typeof setTimeout>[]>()
 
@@ -35,8 +38,8 @@ export function showToast(
       ],
     }))
   endAfter(id, life)
-  const staying = getStoreState().toasts.filter(({ leaving }) => !leaving)
-  for (const oldest of staying.slice(0, -mostShown)) dismissToast(oldest.id)
+  const aboutChats = getStoreState().toasts.filter(({ of, leaving }) => of && !leaving)
+  for (const oldest of aboutChats.slice(0, -mostAboutChats)) dismissToast(oldest.id)
 }
 
 /** Tells why something went wrong, where the screen has no place for that. */

@@ -29,7 +29,7 @@ export function errorFromKind({ errorKind = 'other', error = '', errorDetail = '
 }
 
 const balanceErrorPattern =
-  /余额不足|额度不足|(?:余额|额度)已用尽|预扣费?额度失败|insufficient.{0,10}(?:quota|balance|funds|credit)|exceeded.{0,30}quota|quota.{0,20}exhausted|not enough|insufficient|credit balance is too low|pre.?consume.{0,20}quota/i
+  /余额不足|额度不足|(?:余额|额度)已用尽|预扣费?额度失败|insufficient.{0,10}(?:quota|balance|funds|credit)|exceeded.{0,30}quota|quota.{0,20}(?:exhausted|not enough|insufficient)|credit balance is too low|pre.?consume.{0,20}quota/i
 
 /** For failures that were stored without a kind: their text tells it. */
 export function classifyErrorText(text: string): ErrorView {
