@@ -107,7 +107,9 @@ export class OverwrittenFiles {
       return [{ ...copy, ...(after !== null && { after }) }]
     })
     this.changes = changes.flat()
-    for (const version of await versionsAt(this.made)) if (!this.before.includes(version)) this.place.left.add(version) // else it has left the user's own there
+    // What is as before is the user's own: the command has failed.
+    const made = (await versionsAt(this.made)).filter(version => !this.before.includes(version))
+    for (const version of made) this.place.left.add(version)
   }
 }
 
