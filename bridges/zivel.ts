@@ -22,6 +22,7 @@ function bridgeOver(port: PagePort): Bridge {
     painted: () => port.painted(),
     pathForFile: file => port.pathForFile(file),
     loadable: address => port.loadable(address),
+    fromWeb: address => port.fromWeb(address),
     stored: src => port.stored(src),
     live: (box, pageId) => port.live(box, pageId),
   }

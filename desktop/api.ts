@@ -401,18 +401,26 @@ export class FileBytes {
 
 // Schemes
 
-/** Answers what pages ask of `app`, `zivel-file`, `zivel-preview` and `zivel-icon`. */
+/** Answers what pages ask of `app`, `zivel-file`, `zivel-preview` and `zivel-icon`, and by `fromWeb` of `http` and `https`. */
 export interface Schemes {
-  handle(scheme: string, fn: (request: { url: URL }) => Answer | Promise<Answer>): void
+  handle(scheme: string, fn: (request: SchemeRequest) => Answer | Promise<Answer>): void
   /** Lends stored files to one model-written page: their addresses in its text work until `end`. */
   lendFiles(): { rewrite(html: string): string; end(): void }
+}
+
+export interface SchemeRequest {
+  url: URL
+  /** By their names in small letters. */
+  headers: Record<string, unknown>
 }
 
 export interface Answer {
   status: number
   headers?: Record<string, string>
   /** Files are streamed. `end` is the last byte's position. */
-  body?: string | Uint8Array | { file: string; start?: number; end?: number }
+  body?: string | Uint8Array | AsyncIterable<Uint8Array> | { file: string; start?: number; end?: number }
+  /** The page may load nothing from the web. */
+  offline?: boolean
 }
 
 // Network

@@ -14,6 +14,7 @@ export interface PagePort {
   painted(): void
   pathForFile(f: File): Promise<string> // "" when unknown; files and folders; 2 ms
   loadable(address: string): string // zivel-file://att/x.png → what src and fetch need
+  fromWeb(address: string): string // the same for a medium of the web, which is loaded as the page itself may not
   stored(src: string): string // and back
   live(box: HTMLElement, pageId: string): Off // canvas in the box, input and IME text sent back
 }

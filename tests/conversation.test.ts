@@ -1,10 +1,12 @@
 import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { settingsDefaults } from '../shared/settings/settings'
 import { type RunningProgram, startProgram } from './program/program'
-import { say } from './program/user'
+import { openNewestChat, say } from './program/user'
+import { serveLocally } from './services/local-server'
 import { type ModelService, startModelService } from './services/model'
 
 let service: ModelService
@@ -227,6 +229,37 @@ test('all that is selected of a long answer is copied, also what has left the sc
   await page.keyboard.press('Control+a')
   await expect.poll(copied).toBeGreaterThanOrEqual(800) // the question has them, too
   await page.evaluate(() => getSelection()?.removeAllRanges())
+})
+
+test('an answer asks nothing of the web until the user clicks, and then for that alone', async () => {
+  const { page } = program
+  const asked: string[] = []
+  const stranger = await serveLocally(
+    createServer((request, response) => {
+      asked.push(request.url ?? '')
+      response.writeHead(200, { 'Content-Type': 'image/svg+xml' })
+      response.end('<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"/>')
+    }),
+  )
+  service.proxy.routes['stranger.test'] = stranger.port
+  const at = 'http://stranger.test'
+  const pictures = `![lake](${at}/lake?d=secret) ![](http:stranger.test/odd) [song](${at}/a.mp3) [1](${at}/ "quoted")`
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg">\n<image href="https://stranger.test/b"/>\n</svg>`
+  await say(page, `#slow 40 #say ${pictures}\n\n\`\`\`svg\n${drawing}\n\`\`\`\n\nThat is all.`)
+  await finished()
+  await page.locator('.artifact-web', { hasText: 'stranger.test' }).waitFor()
+  await page.locator('.msg-assistant .cite').last().hover()
+  await page.locator('.cite-card').waitFor()
+  await page.keyboard.press('Escape')
+  expect(asked).toEqual([])
+  await page.getByRole('button', { name: /^lake.*stranger\.test/ }).press('Enter')
+  await page.getByRole('button', { name: 'lake', exact: true }).and(page.locator('img:focus')).waitFor()
+  expect(asked).toEqual(['/lake?d=secret'])
+  await page.keyboard.press('Control+n')
+  await openNewestChat(page)
+  await page.getByRole('button', { name: /^lake.*stranger\.test/ }).waitFor()
+  expect(asked).toHaveLength(1)
+  stranger.stop()
 })
 
 test('an answer is copied as it was written, and formatted for programs that take it so', async () => {

@@ -63,6 +63,7 @@ export function pageBridge(answers: Answers, asked: (method: string, ...args: un
     painted: () => {},
     pathForFile: async () => '',
     loadable: (address: string) => address,
+    fromWeb: (address: string) => `/web/${address}`,
     stored: (src: string) => src,
     live: () => () => {},
   } as Bridge

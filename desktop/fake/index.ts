@@ -152,7 +152,7 @@ class FakeSchemes implements Schemes {
   async load(address: string): Promise<Answer> {
     const url = new URL(address)
     const handler = this.handlers.get(url.protocol.slice(0, -1))
-    return handler ? handler({ url }) : { status: 404 }
+    return handler ? handler({ url, headers: {} }) : { status: 404 }
   }
 
   lendFiles() {

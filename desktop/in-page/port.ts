@@ -1,7 +1,7 @@
 import type { PagePort } from '../../shared/page-port'
 import type { DrawnItem } from '../windows/drawn-item'
 import type { TitleBarState } from '../windows/title-bar'
-import { fromBrowser, toBrowser } from '../wire/addresses'
+import { fromBrowser, throughServer, toBrowser } from '../wire/addresses'
 import type { PortSettings } from '../wire/port-settings'
 import { type Connection, connect } from './connection'
 import { swallowBrowserKeys, zoomFactor } from './keys'
@@ -33,6 +33,7 @@ export function start(bridge: (port: PagePort) => void, settings: PortSettings):
       painted: liftVeil,
       pathForFile: file => pathForFile(connection, file),
       loadable: address => toBrowser(address, settings.key),
+      fromWeb: address => throughServer(address, settings.key),
       stored,
       live: (box, page) => showLive(connection, box, page),
     })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fromBrowser, toBrowser } from './addresses'
+import { fromBrowser, throughServer, toBrowser } from './addresses'
 
 const key = '/~0123'
 
@@ -15,4 +15,10 @@ test.each([
 ])('%s is %s in the browser', (ours, browsers) => {
   expect(toBrowser(ours, key)).toBe(browsers)
   expect(fromBrowser(browsers, key)).toBe(ours)
+})
+
+test('a medium of the web is found on our server, under its own address', () => {
+  const address = 'https://example.org/a b/../c.png?d=%20#e'
+  expect(throughServer(address, key)).toMatch(/^http:\/\/app\.zivel\.localhost\/~0123\/web\/[^/?#]+$/)
+  expect(fromBrowser(throughServer(address, key), key)).toBe(address)
 })

@@ -25,11 +25,15 @@ export function toBrowser(address: string, key: string): string {
   return address
 }
 
-/** The way back from `toBrowser`. */
+/** Where a medium of the web is found: our pages load from this server alone. */
+export const throughServer = (address: string, key: string) => `${appOrigin}${key}/web/${encodeURIComponent(address)}`
+
+/** The way back from both. */
 export function fromBrowser(address: string, key: string): string {
   const { origin, host } = URL.canParse(address) ? new URL(address) : { origin: '', host: '' }
   const rest = address.slice(origin.length)
   if (host.endsWith(`.${previewHost}`)) return `zivel-preview://${host.slice(0, -previewHost.length - 1)}${rest}`
   if (origin !== appOrigin) return address
+  if (rest.startsWith(`${key}/web/`)) return decodeURIComponent(rest.slice(`${key}/web/`.length))
   return rest.startsWith(`${key}/`) ? rest.slice(key.length + 1).replace('/', '://') : `app://zivel${rest}`
 }

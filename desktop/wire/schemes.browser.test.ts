@@ -54,6 +54,28 @@ test('what belongs to the user is found under the key only, and never becomes a 
   expect(await run(framed)).not.toContain('abc')
 })
 
+test('our pages load nothing from elsewhere themselves, and get by way of us what they ask for', async () => {
+  async function* body() {
+    yield Buffer.from('from the web')
+  }
+  const asked: unknown[] = []
+  for (const scheme of ['http', 'https']) {
+    desktop.platform.schemes.handle(scheme, ({ url, headers }) => {
+      asked.push([url.href, headers.range])
+      return { status: 200, body: body() }
+    })
+  }
+  const answers = await run(`
+    const refused = new Promise(resolve => addEventListener('securitypolicyviolation', e => resolve(e.blockedURI)))
+    new Image().src = 'https://stranger.example/a.png'
+    const address = port.fromWeb('https://stranger.example/b.png?d=1')
+    const text = await (await fetch(address, { headers: { Range: 'bytes=0-' } })).text()
+    return [await refused, text, port.stored(address)]`)
+  const [picture, other] = ['https://stranger.example/b.png?d=1', 'https://stranger.example/a.png']
+  expect(answers).toEqual([other, 'from the web', picture])
+  expect(asked).toEqual([[picture, 'bytes=0-']])
+})
+
 test('a model-written page reaches what it was lent, but neither bridge nor files nor other programs', async () => {
   const lent = desktop.platform.schemes.lendFiles()
   const page = lent.rewrite(`<script type="module">

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { pipeline } from 'node:stream/promises'
 import type { Answer, Schemes } from '../api'
 import { fromBrowser, previewHost } from './addresses'
 import { sendFile } from './send-file'
@@ -7,18 +8,20 @@ import { end, type LocalServer, type Site } from './server'
 
 type Handler = Parameters<Schemes['handle']>[1]
 
+/** What a page finds on this server, or brings along. */
+const fromHere = `default-src 'self' http://assets.${previewHost} data: blob: 'unsafe-inline' 'unsafe-eval'`
 /**
  * Model-written pages may load what the web offers and what we lend them, but reach no other program on this computer:
  * those speak plain http. A foreign document would have no policy of ours, so none gets into them or into their place.
  */
 const previewPolicy = [
-  `default-src 'self' http://assets.${previewHost} https: data: blob: 'unsafe-inline' 'unsafe-eval'`,
+  `${fromHere} https:`,
   "form-action 'none'", // a form that the page handles itself is never sent
   `frame-src http://*.${previewHost} data: blob:`, // the last two inherit this policy
   'object-src data: blob:',
 ].join('; ')
 /** Where a frame may go is up to the page around it. */
-const appPolicy = `frame-ancestors 'self'; frame-src http://*.${previewHost}`
+const appPolicy = `${fromHere}; frame-ancestors 'self'; frame-src http://*.${previewHost}`
 const policies: Record<Site, string> = { app: appPolicy, preview: previewPolicy }
 
 /** Answers the browser's requests for our schemes by way of the local server. */
@@ -60,14 +63,16 @@ export class ServedSchemes implements Schemes {
     const url = new URL(address)
     const handler = this.handlers.get(url.protocol.slice(0, -1))
     if (!handler) return end(response, 404, 'Not found')
-    const { status, headers = {}, body }: Answer = await handler({ url })
+    const { status, headers = {}, body, offline }: Answer = await handler({ url, headers: request.headers })
     response.statusCode = status
+    if (offline) response.appendHeader('Content-Security-Policy', fromHere)
     for (const [name, value] of Object.entries(headers)) {
       // Policies add up; the page's own never replaces ours.
       if (name.toLowerCase() === 'content-security-policy') response.appendHeader(name, value)
       else response.setHeader(name, value)
     }
     if (typeof body !== 'object' || body instanceof Uint8Array) return void response.end(body)
+    if (Symbol.asyncIterator in body) return pipeline(body, response).catch(() => {}) // the page stopped reading
     const whole = status === 200 && body.start === undefined && body.end === undefined
     if (whole) response.setHeader('Accept-Ranges', 'bytes')
     await sendFile(response, body, whole ? request.headers.range : undefined)

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { attachPicture } from '../content/media/attach-picture'
+import { loadableMedium } from '../content/media/loadable-media'
 import { Picture } from '../content/media/Picture'
 import { saveFile } from '../content/media/save-file'
 import { useAction } from '../content/use-action'
@@ -9,7 +10,7 @@ import { IconButton } from '../kit/IconButton'
 import { CloseIcon, DownloadIcon, EditIcon, ReferIcon } from '../kit/icons'
 import { Modal } from '../kit/layers/Modal'
 import { useLingerValue } from '../kit/motion/use-linger'
-import { ipcClient, openImageEditor, openImageViewer, useStore } from '../state'
+import { openImageEditor, openImageViewer, useStore } from '../state'
 import './ImageViewer.css'
 
 const close = () => openImageViewer(null)
@@ -29,7 +30,7 @@ export function ImageViewer() {
 function ShownPicture({ src }: { src: string }) {
   const [broken, setBroken] = useState(false)
   if (broken) return <p className="viewer-broken">{translate('无法读取这张图片')}</p>
-  return <Picture src={ipcClient.loadable(src)} alt="" onClick={close} onError={() => setBroken(true)} />
+  return <Picture src={loadableMedium(src)} alt="" onClick={close} onError={() => setBroken(true)} />
 }
 
 function ViewerBar({ src }: { src: string }) {

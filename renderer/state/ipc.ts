@@ -55,6 +55,8 @@ export const ipcClient = {
   /** A stored address as `src` and `fetch` need it, and back. */
   loadable: (address: string) => window.zivel.loadable(address),
   stored: (src: string) => window.zivel.stored(src),
+  /** The same for a medium of the web: the page itself may load nothing from there. */
+  fromWeb: (address: string) => window.zivel.fromWeb(address),
   /** Shows a hidden page in the box and lets the user work in it. */
   live: (box: HTMLElement, pageId: string) => window.zivel.live(box, pageId),
 }

@@ -31,6 +31,8 @@ export interface RendererState {
   cache: By<Conversation>
   /** Null while a new chat is drafted. */
   currentId: string | null
+  /** What the user has had it load from the web: addresses of media, ids of pages. */
+  fromWeb: ReadonlySet<string>
   /** Request id of the turn that runs. */
   streaming: By<string>
   /** Sent into the running turn, not taken in yet. */
@@ -195,6 +197,7 @@ export function initialState(): RendererState {
     convs: [],
     cache: {},
     currentId: null,
+    fromWeb: new Set(),
     streaming: {},
     steerQueue: {},
     compacting: {},

@@ -38,8 +38,8 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
       await savePage(from)
       await from.reload({ veil: true })
     },
-    setArtifact(_from, id, html) {
-      artifacts.set(id, html)
+    setArtifact(_from, id, html, online) {
+      artifacts.set(id, html, online)
       return true
     },
     async saveFile(_from, name, text) {

@@ -1,5 +1,5 @@
 import { extname, isAbsolute, join, relative } from 'node:path'
-import type { Answer, Platform } from '../../../desktop'
+import type { Answer, Platform, SchemeRequest } from '../../../desktop'
 import { previewSandbox } from '../../../shared/basics/addresses'
 import { decodePercent } from '../../../shared/basics/values'
 import type { AttachmentStore } from '../data/attachments/attachment-store'
@@ -10,7 +10,7 @@ import type { Previews } from './previews'
 import type { SiteIcons } from './site-icons'
 
 interface SchemeServices {
-  platform: Pick<Platform, 'schemes'>
+  platform: Pick<Platform, 'schemes' | 'net'>
   appDir: string
   attachments: AttachmentStore
   captures: CapturePictures
@@ -36,13 +36,25 @@ export function serveSchemes({ platform, appDir, attachments, captures, previews
   schemes.handle('zivel-preview', async ({ url }) => {
     if (url.host === 'assets') return fileIn(join(appDir, 'preview'), url, '', { 'Access-Control-Allow-Origin': '*' })
     const page = await previews.answer(url.host, pathIn(url))
-    return url.host === 'artifact' ? withoutOrigin(page ?? expiredArtifact()) : (page ?? notFound)
+    if (!url.host.endsWith('artifact')) return page ?? notFound
+    return { ...withoutOrigin(page ?? expiredArtifact()), offline: url.host === 'artifact' }
   })
   schemes.handle('zivel-icon', ({ url }) => siteIcons.answer(url.hostname.toLowerCase()))
+  for (const scheme of ['http', 'https']) schemes.handle(scheme, request => fromWeb(platform.net, request))
 }
 
 const notFound: Answer = { status: 404, body: 'Not found' }
 const forbidden: Answer = { status: 403, body: 'Forbidden' }
+
+/** A picture, video or sound that the user wants to see. Its site learns no more than it has to. */
+async function fromWeb(net: Platform['net'], { url, headers }: SchemeRequest): Promise<Answer> {
+  const only = (names: string[], all: Record<string, unknown>) =>
+    Object.fromEntries(names.filter(name => all[name]).map(name => [name, String(all[name])]))
+  const response = await net.fetch(url.href, { headers: only(['accept', 'range', 'user-agent'], headers) })
+  const facts = only(['accept-ranges', 'content-range', 'content-type'], Object.fromEntries(response.headers))
+  // Kept for as long as the user may look at it: scrolled away and back, it isn't asked for again.
+  return { status: response.status, headers: { ...facts, 'Cache-Control': 'max-age=3600' }, body: response.body ?? '' }
+}
 
 /** Also in a tab of the built-in browser: there the page could read its own text, with the word that stands for a press. */
 function withoutOrigin({ headers, ...page }: Answer): Answer {

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { fakeBridge } from '../../../tests/fake-bridge'
+import { allowFromWeb, newChat } from '../../state'
 import { BlockReader } from './block-reader'
 import { renderMath, typesetter } from './formulas'
 import { normalizeMathDelimiters } from './math'
@@ -38,7 +39,7 @@ test.each([
     'data-quote="a &quot;good&quot; day" target="_blank" rel="noreferrer">1</a>.',
   ],
   ['[1](https://a.b "a" ) so [2](https://a.b "b")', '1</a> so <a class="cite"'],
-  ['[song](https://a.b/c.mp3)', '<audio class="md-audio" src="https://a.b/c.mp3"'],
+  ['[song](https://a.b/c.mp3)', '<span class="mf-sub">音频 · a.b · 点击加载</span>'],
   ['![cat](zivel-file://att/a.png)', 'data-src="zivel-file://att/a.png"'],
   ['![clip](zivel-file://att/a.avi)', 'data-media-open="" role="button"'],
   ['> [!WARNING]\n> Wet paint', '<blockquote>\n<p><strong>注意</strong><br>Wet paint</p>'],
@@ -127,6 +128,24 @@ test.each([
   expect(attributes.filter(({ value }) => /^\s*(javascript|data:text)/i.test(value))).toEqual([])
 })
 
+test('what would come from the web shows its host, until the user has loaded just that', () => {
+  const addresses = [
+    'https://a.b/c.png?d=1',
+    'http:a.b/c.png',
+    'HTTPS://a.b/c.mp4',
+    'https://a.b/c.mp3',
+    'https://a.b/c.avi',
+  ]
+  const text = addresses.map(address => `![x](${address})`).join('\n')
+  const sources = () => html(text).match(/ src="[^"]*/g)
+  expect(sources()).toBeNull()
+  expect(html(text).match(/ · a\.b · /g)).toHaveLength(5)
+  allowFromWeb('https://a.b/c.png?d=1')
+  expect(sources()).toEqual([' src="/web/https://a.b/c.png?d=1'])
+  newChat()
+  expect(sources()).toBeNull()
+})
+
 test.each(['>', '- '])('%j over and over shows as it is', mark => {
   expect(html(`${mark.repeat(5000)}x`)).toMatch(/^<p>(&gt;|- )+x<\/p>$/)
 })
@@ -134,11 +153,11 @@ test.each(['>', '- '])('%j over and over shows as it is', mark => {
 test('what has not changed keeps its nodes when more is written', () => {
   const box = document.createElement('div')
   const write = (text: string) => updateChildren(box, markdownNodes(markdownBlocks(text).tokens))
-  write('- ![a](https://a.b/c.png)\n- one tw')
+  write('- ![a](zivel-file://att/c.png)\n- one tw')
   const picture = box.querySelector('img')
-  write('- ![a](https://a.b/c.png)\n- one **two**\n- three')
+  write('- ![a](zivel-file://att/c.png)\n- one **two**\n- three')
   expect(box.querySelector('img')).toBe(picture)
-  expect(box.innerHTML.trim()).toBe(html('- ![a](https://a.b/c.png)\n- one **two**\n- three'))
+  expect(box.innerHTML.trim()).toBe(html('- ![a](zivel-file://att/c.png)\n- one **two**\n- three'))
   write('one')
   expect(box.innerHTML.trim()).toBe('<p>one</p>')
 })

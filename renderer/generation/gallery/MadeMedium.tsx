@@ -1,6 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react'
-import { makeMediaLoadable } from '../../content/media/loadable-media'
-import { mediaHtml } from '../../content/media/media-html'
+import { loadableMediaHtml } from '../../content/media/media-html'
 
 interface MadeMediumProps {
   src: string
@@ -20,7 +19,7 @@ const longestWaitMs = 4000
 export function MadeMedium(props: MadeMediumProps) {
   const { src, label } = props
   const box = useRef<HTMLDivElement>(null)
-  const html = useMemo(() => ({ __html: markupOf(src, label) }), [src, label])
+  const html = useMemo(() => ({ __html: loadableMediaHtml(src, label) }), [src, label])
   const latest = useRef(props)
   latest.current = props
 
@@ -63,13 +62,6 @@ async function isThere(address: string): Promise<boolean> {
   } catch {
     return false
   }
-}
-
-function markupOf(src: string, label: string): string {
-  const template = document.createElement('template')
-  template.innerHTML = mediaHtml(src, label)
-  makeMediaLoadable(template.content)
-  return template.innerHTML
 }
 
 function stateOf(medium: HTMLImageElement | HTMLVideoElement): { w: number; h: number; shows: boolean } {

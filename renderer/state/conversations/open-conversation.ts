@@ -83,8 +83,9 @@ export async function openConversation(id: string): Promise<void> {
     return
   }
   leaveCurrentFor(id)
-  setStoreState(() => ({
+  setStoreState(({ currentId, fromWeb }) => ({
     currentId: id,
+    fromWeb: currentId === id ? fromWeb : new Set(),
     artifactId: null,
     preview: null,
     browserOpen: false,
@@ -97,12 +98,21 @@ export async function openConversation(id: string): Promise<void> {
   void loadCrons(id)
 }
 
+/** Holds until another chat is opened, or it is taken back. */
+export function allowFromWeb(what: string, allowed = true): void {
+  setStoreState(({ fromWeb }) => {
+    const others = [...fromWeb].filter(one => one !== what)
+    return { fromWeb: new Set(allowed ? [...others, what] : others) }
+  })
+}
+
 /** Starts a draft. Nothing is stored before its first message is sent. */
 export function newChat(projectId?: string): void {
   destination = null
   leaveCurrentFor(null)
   setStoreState(state => ({
     currentId: null,
+    fromWeb: new Set(),
     artifactId: null,
     preview: null,
     browserOpen: false,
