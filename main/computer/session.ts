@@ -1,4 +1,5 @@
 import type { AppGrant } from '../../shared/settings/settings'
+import type { AppIdentity } from './apps/identify'
 import type { ShotGeometry } from './sight/geometry'
 
 /** Computer use as far as it belongs to one conversation. */
@@ -6,6 +7,8 @@ export interface ComputerSession {
   readonly convId: string
   /** By app key, in the order in which they were given. */
   readonly grants: Map<string, Grant>
+  /** By the key of an allowed app: the programs to which it has handed over, as launchers do. */
+  readonly successors: Map<string, AppIdentity[]>
   /** The id of the display in use. */
   display: string | null
   /** Of the latest screenshot: the model's coordinates are in its pixels. */
@@ -27,11 +30,11 @@ export interface ComputerSession {
 export interface Grant extends AppGrant {
   /** Every app key that counts as this app. */
   keys: string[]
-  /** The paths of programs to which it has handed over, as launchers do. */
-  successors?: string[]
+  successors?: AppIdentity[] | undefined
 }
 
 export function newSession(convId: string): ComputerSession {
   const flags = { paused: false, stale: false, holding: false } as const
-  return { convId, grants: new Map(), display: null, shot: null, ...flags, doing: '', stop: null, onPause: null }
+  const allowed = { grants: new Map(), successors: new Map() }
+  return { convId, ...allowed, display: null, shot: null, ...flags, doing: '', stop: null, onPause: null }
 }

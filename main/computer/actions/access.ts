@@ -29,17 +29,20 @@ export const requestAccess: Action = async call => {
     return { ok: false, denied: true, text }
   }
 
-  const lines = wanted.map(({ key, name, exe, running }) => {
+  const notOpen = ({ running }: FoundApp) => (running ? '' : ' (not open yet: open_application starts it)')
+  const lines = wanted.map(app => {
+    const { key, name, exe } = app
     const tier = tiers.get(key)
     if (!tier) return `${name}: not allowed by the user.`
     // By the name that the user has read. The model's word for it could bring in another app's programs.
     session.grants.set(key, { key, name, tier, exe, keys: appKeysFor(key, name) })
     given.push({ name, tier })
-    return `${name}: ${tierLabels[tier]}${running ? '' : ' (not open yet: open_application starts it)'}.`
+    return `${name}: ${tierLabels[tier]}${notOpen(app)}.`
   })
-  for (const { name, tier } of held) {
+  for (const app of held) {
+    const { name, tier } = app
     given.push({ name, tier })
-    lines.push(`${name}: ${tierLabels[tier]} (allowed already).`)
+    lines.push(`${name}: ${tierLabels[tier]} (allowed already)${notOpen(app)}.`)
   }
   for (const { key, name } of found) if (showsOtherApps(key)) lines.push(`${name}: ${copies}`)
   const lacking = missing.join(', ')
@@ -60,7 +63,7 @@ export const requestAccess: Action = async call => {
   return { ok: false, text: `No access was given.\n${list}` }
 }
 
-async function findNamed({ computer: { apps, helper, installed }, args }: ComputerCall) {
+async function findNamed({ computer: { apps, helper, installed }, session, args }: ComputerCall) {
   const named: unknown[] = Array.isArray(args.apps) ? args.apps : asText(args.apps).split(/[,，、]/)
   const names = named.map(name => asText(name).trim()).filter(Boolean)
   if (names.length === 0) throw new Refusal(translate('没有说要哪些应用'), 'give the apps you need in "apps".')
@@ -68,7 +71,7 @@ async function findNamed({ computer: { apps, helper, installed }, args }: Comput
   const found: FoundApp[] = []
   const missing: string[] = []
   for (const name of names.slice(0, 8)) {
-    const app = await findApp(name, running, installed)
+    const app = await findApp(name, running, installed, one => apps.grantFor(session, one) !== undefined)
     if (!app) missing.push(name)
     else if (!found.some(({ key }) => key === app.key)) found.push(app, ...strays(app, running, apps))
   }

@@ -1,5 +1,9 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import type { HelperWindow } from '../../../desktop'
+import type { AppGrant } from '../../../shared/settings/settings'
 import { act, click, look, startDesk, windowOf } from '../computer.fixture'
 
 const type = (text: string) => act('type', { text })
@@ -438,4 +442,31 @@ test('an allowed app is brought to the front or started, also through a launcher
     ),
   )
   expect(desk.helper.heard).toContain(`focus ${paint.hwnd}`)
+})
+
+test('the list of allowed apps holds in every chat, also for a program to which such an app hands over', async () => {
+  const wins: HelperWindow[] = []
+  const desk = await startDesk(wins, { Sketch: 'full' })
+  const { shell } = desk.platform
+  const menu = join(desk.helper.appDir, 'Microsoft/Windows/Start Menu/Programs')
+  mkdirSync(menu, { recursive: true })
+  writeFileSync(join(menu, 'Sketch.lnk'), '')
+  shell.readShortcut = async () => 'C:\\Program Files\\Sketch.exe'
+  const steps = [act('request_access', { apps: ['sketch'] }), act('open_application', { app: 'sketch' }), key('1')]
+  // In the third chat, the app only shows its old window again.
+  for (const convId of ['first', 'second', 'third']) {
+    const request = await desk.send(steps, { convId })
+    await expect.poll(() => shell.opened.splice(0)).toEqual([join(menu, 'Sketch.lnk')])
+    if (convId !== 'third') wins.unshift(windowOf('Sketchbook'))
+    const told = containing('allowed already) (not open yet', 'Sketch is in front: "A Sketchbook file"', 'Pressed 1')
+    expect(await desk.results(request)).toEqual(told)
+  }
+
+  const { settings } = desk.chat.program
+  const press = async (apps: AppGrant[]) => {
+    settings.replace({ ...settings.current, computer: { enabled: true, apps } })
+    return desk.results(await desk.send([key('1')], { convId: 'first' }))
+  }
+  expect(await press([{ key: 'sketch.exe', name: 'Sketch', tier: 'view' }])).toEqual(containing('view-only'))
+  expect(await press([])).toEqual(containing("haven't been allowed"))
 })

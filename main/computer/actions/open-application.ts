@@ -4,9 +4,11 @@ import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tools/tool-failure'
 import { log } from '../../shell'
 import { findApp, normalizeAppName } from '../apps/find-app'
-import { mayPassOn } from '../apps/tiers'
+import type { AppIdentity } from '../apps/identify'
 import type { Grant } from '../session'
 import { type Action, badArguments, type ComputerCall, settle } from './call'
+
+const looksForNew = 8
 
 /** Brings an allowed app to the front, and starts it first when it has no window. */
 export const openApplication: Action = async call => {
@@ -16,11 +18,10 @@ export const openApplication: Action = async call => {
   if (!name) throw badArguments('give the app in "app".')
   meta.text = name
   const wins = await helper.windows()
+  const isAllowed = (app: AppIdentity) => apps.grantFor(session, app) !== undefined
   // The refusal names the app that was found: by guessing, the model could read the titles of those that it may not see.
-  const running = apps
-    .groupWindowsByApp(wins)
-    .map(group => (apps.grantFor(session, group.app) ? group : { ...group, wins: [] }))
-  const found = await findApp(name, running, computer.installed)
+  const running = apps.groupWindowsByApp(wins).map(group => (isAllowed(group.app) ? group : { ...group, wins: [] }))
+  const found = await findApp(name, running, computer.installed, isAllowed)
   const grant = found && apps.grantFor(session, found)
   if (!grant) {
     const text = `${found?.name ?? name} hasn't been allowed: request_access for it first.`
@@ -59,25 +60,28 @@ async function start({ shell, app }: Platform, { name }: Grant, command: string,
 }
 
 async function awaitWindow(call: ComputerCall, grant: Grant, before: HelperWindow[]): Promise<HelperWindow> {
-  const { apps, helper } = call.computer
-  /** A launcher hands over to another program, whose new window bears the app's name. So may a page in a browser. */
-  const isHandedOver = (win: HelperWindow) => {
-    const { key, name } = apps.identify(win)
-    if (before.some(({ hwnd }) => hwnd === win.hwnd) || win.ghost || win.min || win.w <= 100) return false
-    const named = [win.title, name].some(text => normalizeAppName(text).includes(normalizeAppName(grant.name)))
-    return named && key !== 'tavrin' && key !== 'shell' && mayPassOn(grant.tier, key)
+  const { computer, session } = call
+  const { apps, helper } = computer
+  /** A launcher hands over to another program, whose window bears the app's name. So may a page in a browser. */
+  const isHandedOver = (win: HelperWindow, names: string[]) => {
+    const app = apps.identify(win)
+    if (win.ghost || win.min || win.w <= 100 || app.key === 'tavrin' || app.key === 'shell') return false
+    const isNamed = [app.name, ...names].some(name => normalizeAppName(name).includes(normalizeAppName(grant.name)))
+    return isNamed && apps.covers({ ...grant, successors: [app] }, app)
   }
   for (let looks = 0; looks < 40; looks++) {
     await settle(call, 250)
     call.signal.throwIfAborted()
     const wins = await helper.windows().catch(() => []) // the next look may do
-    const win = windowOf(call, grant, wins) ?? wins.find(isHandedOver)
+    const isNew = (win: HelperWindow) => !before.some(({ hwnd }) => hwnd === win.hwnd)
+    const win =
+      windowOf(call, grant, wins) ??
+      wins.find(win => isNew(win) && isHandedOver(win, [win.title])) ??
+      // Some apps open no second window beside the one of an earlier conversation.
+      (looks >= looksForNew ? wins.find(win => isHandedOver(win, [])) : undefined)
     if (!win) continue
-    const { key, exe } = apps.identify(win)
-    if (!apps.covers(grant, { key, exe })) {
-      grant.keys = [...new Set([...grant.keys, key])]
-      grant.successors = [...(grant.successors ?? []), exe]
-    }
+    const app = apps.identify(win)
+    if (!apps.covers(grant, app)) session.successors.set(grant.key, [...(grant.successors ?? []), app])
     return win
   }
   const text = `${grant.name} was started but no window appeared within 10 s. Take a screenshot to see.`

@@ -4,7 +4,7 @@ import type { ComputerSession, Grant } from '../session'
 import { type AppIdentity, identifyApp } from './identify'
 import { appKeysFor } from './known-apps'
 import { isInPlace } from './places'
-import { showsOtherApps } from './tiers'
+import { mayPassOn, showsOtherApps } from './tiers'
 
 export interface AppGroup {
   app: AppIdentity
@@ -31,15 +31,20 @@ export class Apps {
     return identifyApp(win, this.onWindows, this.program.ownProcesses())
   }
 
-  grantFor({ grants }: ComputerSession, { key, exe }: Pick<AppIdentity, 'key' | 'exe'>): Grant | undefined {
-    if (key === 'tavrin' || showsOtherApps(key)) return undefined
+  grantFor({ grants, successors }: ComputerSession, app: Pick<AppIdentity, 'key' | 'exe'>): Grant | undefined {
+    if (app.key === 'tavrin' || showsOtherApps(app.key)) return undefined
     const always = this.alwaysAllowed().map(entry => ({ ...entry, keys: appKeysFor(entry.key, entry.name) }))
-    return [...grants.values(), ...always].find(grant => this.covers(grant, { key, exe }))
+    return [...grants.values(), ...always]
+      .map(grant => ({ ...grant, successors: successors.get(grant.key) }))
+      .find(grant => this.covers(grant, app))
   }
 
   /** Whether a program is the app that a grant was given for. */
-  covers({ keys, exe: allowed, successors = [] }: Grant, { key, exe }: Pick<AppIdentity, 'key' | 'exe'>): boolean {
-    return keys.includes(key) && (!this.onWindows || successors.includes(exe) || isInPlace(exe, allowed))
+  covers({ tier, keys, successors = [], ...allowed }: Grant, { key, exe }: Pick<AppIdentity, 'key' | 'exe'>): boolean {
+    const isSuccessor = successors.some(other => other.key === key && other.exe === exe)
+    // A page in a browser may bear any app's name, and the user may raise that app's tier later.
+    if (isSuccessor && mayPassOn(tier, key)) return true
+    return keys.includes(key) && (!this.onWindows || isInPlace(exe, allowed.exe))
   }
 
   /** The desktop and the taskbar may always be clicked. */

@@ -34,12 +34,14 @@ const fits = { exactly: 6, named: 5, byWords: 4, byStart: 3, byLetters: 2, byTit
 
 /**
  * The app that somebody means by a name: a running one, else an installed one, else one that Windows always has. A
- * running one that merely has the name in its own, or in a title, is no obstacle to the app that is called so.
+ * running one that merely has the name in its own, or in a title, is no obstacle to the app that is called so. Nor is one
+ * that isn't allowed, such as what an allowed app has handed over to in another conversation.
  */
 export async function findApp(
   name: string,
   running: AppGroup[],
   installed: InstalledApps,
+  isAllowed: (app: AppIdentity) => boolean = () => false,
 ): Promise<FoundApp | undefined> {
   const wanted = normalizeAppName(name)
   if (!wanted) return undefined
@@ -55,14 +57,16 @@ export async function findApp(
     return wanted.length >= 2 && titles.some(title => title.includes(wanted)) ? fits.byTitle : 0
   }
   const open = best(running, group => Math.max(likeness(group.app.key, group.app.name, group.app.key), inTitles(group)))
-  if (open && open.fit >= fits.named) return { ...open.one.app, running: true }
+  const isOpen = open !== undefined && open.fit >= fits.named
+  if (isOpen && isAllowed(open.one.app)) return { ...open.one.app, running: true }
   const isWanted = (other: string) => normalizeAppName(other) === wanted
   const app = best(await installed.list(), ({ key, name, calledAlso }) =>
     Math.max(likeness(key, name), calledAlso?.some(isWanted) ? fits.named : 0),
   )
   const isInstalled = !!app && app.fit >= fits.named
   const isOfWindows = !!known?.start && installed.onWindows
-  if (open && !isInstalled && !isOfWindows) return { ...open.one.app, running: true }
+  const isMeant = isOpen ? !isInstalled || !isAllowed(app.one) : !isInstalled && !isOfWindows
+  if (open && isMeant) return { ...open.one.app, running: true }
   if (app) return { ...app.one, running: false }
   if (!known?.start || !installed.onWindows) return undefined
   const exe = win32.join(process.env.SystemRoot || 'C:\\Windows', 'System32', known.start)
