@@ -76,6 +76,14 @@ it('tells apart what was written by hand without an id, or copied with one', () 
   expect(settings.mcp?.servers).toMatchObject([{ id: 'own2' }, { id: 'own22' }, { id: 'own' }])
 })
 
+it('keeps what was written without quotes for a server, as its text', () => {
+  const program = { id: 'a', name: 'A', transport: 'stdio', command: 'serve' }
+  const written = { ...program, args: ['--port', 8080, null], env: { PORT: 0, DEBUG: true, KEY: 'k' } }
+  expect(mergeSettings({ mcp: { servers: [written] } }).mcp?.servers).toEqual([
+    { ...program, args: ['--port', '8080'], env: { PORT: '0', DEBUG: 'true', KEY: 'k' } },
+  ])
+})
+
 it.each([
   [
     'older limits',

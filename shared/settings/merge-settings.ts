@@ -67,13 +67,15 @@ const provider = record<ProviderEntry>(
   { probe },
 )
 const project = record<Project>({ id: text, name: words, instructions: words, folders: texts, modelRef: modelChoice })
+/** What a program is given. People write `8080` or `true` there without quotes. */
+const given: Shape<string> = stored => text(/number|boolean/.test(typeof stored) ? String(stored) : stored)
 const anyServer = { from: text, off: list(text), approval: text }
 const server = shape.kinds(
   'transport',
   {
     stdio: record(
-      { id: text, name: words, command: words, args: texts },
-      { ...anyServer, env: table(text), cwd: text },
+      { id: text, name: words, command: words, args: or(list(given), []) },
+      { ...anyServer, env: table(given), cwd: text },
     ),
   },
   record({ id: text, name: words, url: words }, { ...anyServer, headers: table(text) }),
