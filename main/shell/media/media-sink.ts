@@ -9,7 +9,7 @@ import type { AttachmentStore } from '../data/attachments/attachment-store'
 import { isDiskFull } from '../disk/late-writes'
 import { extensionOfType } from './content-types'
 import { openDataUrl } from './data-url'
-import { type MediaFacts, probeMediaFile, sniffMediaExtension } from './probe-media'
+import { isSvg, type MediaFacts, probeMediaFile, sniffMediaExtension } from './probe-media'
 
 interface SinkServices {
   attachments: AttachmentStore
@@ -161,7 +161,7 @@ export class MediaSink {
       const picture = await this.services.platform.pictures.decode(await readFile(draft))
       if (!picture.empty) await writeFile(draft, await picture.png())
     }
-    return /^\s*<(\?xml|!|svg)/i.test(start) && /<svg[\s>]/i.test(start) ? 'svg' : null
+    return isSvg(start) ? 'svg' : null
   }
 
   private async adopt(draft: string, otherwise?: string): Promise<string | null> {

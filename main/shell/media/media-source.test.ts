@@ -16,14 +16,19 @@ test('pages read and save stored files, allowed folders, data and the web, and n
   const stored = await attachments.saveAttachment('a.png', Buffer.from('png'))
   const path = join(dir, 'data/attachments', stored)
   writeFileSync(join(dir, 'outside.txt'), 'secret')
-  platform.net.fetch = async () => new Response('web', { headers: { 'content-type': 'image/jpeg; q=1' } })
+  platform.net.fetch = async address =>
+    new Response(address.includes('gif') ? 'GIF89a and more' : 'web', {
+      headers: { 'content-type': 'image/jpeg; q=1' },
+    })
 
   const cases = [
     [`zivel-file://att/${stored}?r=1`, 'png', 'png'],
     [path, 'png', 'png'],
     ['data:image/jpeg;base64,QUI=', 'AB', 'jpg'],
     ['data:text/plain;charset=utf-8,%E4%BD%A0', '你', 'plain'],
-    ['https://site.example/picture?id=1', 'web', 'jpg'],
+    ['data:image/svg+xml,%3Csvg%3E', '<svg>', 'svg'],
+    ['https://site.example/picture.php?id=1', 'web', 'jpg'],
+    ['https://site.example/gif.php', 'GIF89a and more', 'gif'],
   ] as const
   for (const [source, content, extension] of cases) {
     const read = await media.read(source)

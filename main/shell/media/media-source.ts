@@ -5,14 +5,17 @@ import { type AppWindow, FileBytes, facts, type Platform } from '../../../deskto
 import { isWebAddress } from '../../../shared/basics/addresses'
 import { fileTime } from '../../../shared/basics/format'
 import { attachmentUrl } from '../../../shared/chat/conversation'
+import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 import type { AttachmentStore } from '../data/attachments/attachment-store'
 import type { SettingsStore } from '../data/settings/settings-store'
 import { insideAnswering } from '../disk/answering-folders'
 import { isFile } from '../disk/look'
 import { saveWhole } from '../disk/save-whole'
+import { extensionOfType } from './content-types'
 import { decodeDataUrl } from './data-url'
 import { bodyWithin } from './limited-body'
+import { isSvg, sniffMediaExtension } from './probe-media'
 
 interface MediaServices {
   platform: Pick<Platform, 'dialogs' | 'net' | 'shell'>
@@ -81,7 +84,7 @@ export class MediaSources {
     const path = await this.localPathOf(source)
     if (path) return isFile(path) ? { path, extension: extname(path).slice(1) } : null
     const data = decodeDataUrl(source)
-    if (data) return { bytes: data.bytes, extension: shortExtension(data.type.split('/')[1] ?? 'bin') }
+    if (data) return { bytes: data.bytes, extension: extensionOf(data.bytes, data.type, data.type.split('/')[1]) }
     return isWebAddress(source) ? this.download(source) : null
   }
 
@@ -90,17 +93,18 @@ export class MediaSources {
     if (!response?.ok) return null
     const bytes = await bodyWithin(largestPreview, response)
     if (!bytes) throw tooLarge()
-    const type = response.headers.get('content-type')?.match(/^\w+\/([\w.+-]+)/)?.[1]
-    return { bytes, extension: shortExtension(extname(new URL(address).pathname).slice(1) || type || 'bin') }
+    const named = extname(new URL(address).pathname).slice(1)
+    return { bytes, extension: extensionOf(bytes, response.headers.get('content-type') ?? '', named) }
   }
 }
 
-function shortExtension(type: string): string {
-  return type
-    .toLowerCase()
-    .replace('jpeg', 'jpg')
-    .replace(/[^a-z0-9]/g, '')
-    .slice(0, 5)
+/** Of pictures the bytes tell it best: many addresses name the program that has sent them. */
+function extensionOf(bytes: Uint8Array, type: string, named = ''): string {
+  const kind = mediaKindOf(`.${named}`)
+  if (kind === 'video' || kind === 'audio') return named.toLowerCase()
+  const isDrawing = isSvg(Buffer.from(bytes.subarray(0, 1000)).toString('latin1'))
+  const extension = isDrawing ? 'svg' : (sniffMediaExtension(bytes) ?? extensionOfType(type) ?? named)
+  return /^\w{1,5}$/.test(extension) ? extension.toLowerCase() : 'bin'
 }
 
 function tooLarge(): Error {

@@ -57,6 +57,11 @@ export function sniffMediaExtension(bytes: Uint8Array): string | null {
   return formatOf(bytes)?.extension ?? null
 }
 
+/** A drawing is text, and bears no such mark. `start`: its first letters, byte for byte. */
+export function isSvg(start: string): boolean {
+  return /^\s*<(\?xml|!|svg)/i.test(start) && /<svg[\s>]/i.test(start)
+}
+
 /** What a file is, of any size: only its headers are read. */
 export async function probeMediaFile(
   path: string,
