@@ -9,7 +9,7 @@ import type { AttachmentStore } from '../data/attachments/attachment-store'
 import { isDiskFull } from '../disk/late-writes'
 import { extensionOfType } from './content-types'
 import { openDataUrl } from './data-url'
-import { isSvg, type MediaFacts, probeMediaFile, sniffMediaExtension } from './probe-media'
+import { type MediaFacts, probeMediaFile, sniffMediaExtension } from './probe-media'
 
 interface SinkServices {
   attachments: AttachmentStore
@@ -154,25 +154,22 @@ export class MediaSink {
     return stored ? this.ref(stored) : ''
   }
 
-  /** Pictures that bear no mark of the usual kinds. No page shows TIFF, so the draft becomes a PNG. */
-  private async drawingIn(draft: string): Promise<'svg' | null> {
-    const start = await startOf(draft)
-    if (/^(II\*\0|MM\0\*)/.test(start)) {
-      const picture = await this.services.platform.pictures.decode(await readFile(draft))
-      if (!picture.empty) await writeFile(draft, await picture.png())
-    }
-    return isSvg(start) ? 'svg' : null
+  /** No page shows TIFF, so the draft becomes a PNG. */
+  private async makeShowable(draft: string): Promise<void> {
+    if (!/^(II\*\0|MM\0\*)/.test(await startOf(draft))) return
+    const picture = await this.services.platform.pictures.decode(await readFile(draft))
+    if (!picture.empty) await writeFile(draft, await picture.png())
   }
 
   private async adopt(draft: string, otherwise?: string): Promise<string | null> {
     try {
-      const drawing = await this.drawingIn(draft)
+      await this.makeShowable(draft)
       const probed = await probeMediaFile(draft)
-      const extension = drawing ?? probed.extension ?? otherwise
+      const extension = probed.extension ?? otherwise
       if (!extension || probed.length < smallestFile) return null
       const stored = await this.services.attachments.adoptAttachment(`media.${extension}`, draft)
       const kind = mediaKindOf(stored)
-      const facts = probed.facts ?? (drawing ? { kind: 'image' } : kind && { kind })
+      const facts = probed.facts ?? (kind && { kind })
       if (facts) this.made.push(facts)
       return stored
     } finally {
@@ -184,7 +181,7 @@ export class MediaSink {
 async function startOf(path: string): Promise<string> {
   const file = await open(path)
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(1000), 0, 1000, 0)
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(4), 0, 4, 0)
     return buffer.toString('latin1', 0, bytesRead)
   } finally {
     await file.close()

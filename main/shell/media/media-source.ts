@@ -15,7 +15,7 @@ import { saveWhole } from '../disk/save-whole'
 import { extensionOfType } from './content-types'
 import { decodeDataUrl } from './data-url'
 import { bodyWithin } from './limited-body'
-import { isSvg, sniffMediaExtension } from './probe-media'
+import { sniffMediaExtension } from './probe-media'
 
 interface MediaServices {
   platform: Pick<Platform, 'dialogs' | 'net' | 'shell'>
@@ -102,8 +102,7 @@ export class MediaSources {
 function extensionOf(bytes: Uint8Array, type: string, named = ''): string {
   const kind = mediaKindOf(`.${named}`)
   if (kind === 'video' || kind === 'audio') return named.toLowerCase()
-  const isDrawing = isSvg(Buffer.from(bytes.subarray(0, 1000)).toString('latin1'))
-  const extension = isDrawing ? 'svg' : (sniffMediaExtension(bytes) ?? extensionOfType(type) ?? named)
+  const extension = sniffMediaExtension(bytes) ?? extensionOfType(type) ?? named
   return /^\w{1,5}$/.test(extension) ? extension.toLowerCase() : 'bin'
 }
 

@@ -52,10 +52,11 @@ test.each<[string, Buffer, MediaFacts | null]>([
   ['wav', bytes('RIFF', zeros(4), 'WAVEfmt ', zeros(12), [0, 0, 0, 0], zeros(60)), { kind: 'audio' }],
   ['mp3', bytes('\xff\xfb\x90', zeros(999_997)), { kind: 'audio', seconds: 62.5 }],
   ['png', bytes('\x89PNG', zeros(9)), { kind: 'image' }],
+  ['svg', bytes('\xef\xbb\xbf<?xml version="1.0"?>\n<!-- drawn -->\n<svg width="9">'), { kind: 'image' }],
 ])('%s is known by its first bytes', (extension, file, facts) => {
   expect([sniffMediaExtension(file), probeMedia(file)]).toEqual([extension, facts])
 })
 
 test('other files are no media', () => {
-  expect(probeMedia(bytes('<!doctype html><title>Not found</title>'))).toBeNull()
+  expect(probeMedia(bytes('<!doctype html><title>Not found</title><svg>'))).toBeNull()
 })

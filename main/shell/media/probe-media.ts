@@ -40,6 +40,8 @@ const formats: Format[] = [
   { extension: 'ogg', start: /^OggS/, kind: 'audio', measure: atRate(16_000) },
   { extension: 'flac', start: /^fLaC/, kind: 'audio', measure: atRate(16_000) },
   { extension: 'mp3', start: /^(ID3|\xff[\xe0-\xff])/, kind: 'audio', measure: mp3Length },
+  // Text, with notes of the program that has written it before the drawing.
+  { extension: 'svg', start: /^(\xef\xbb\xbf)?\s*<((\?xml|!--|!doctype svg).*<)?svg[\s>]/is, kind: 'image' },
 ]
 
 /** Reads headers only. Null for anything but a known medium. */
@@ -55,11 +57,6 @@ export function probeMedia(bytes: Uint8Array, length = bytes.length): MediaFacts
 /** The file extension that the bytes deserve, whatever they were called. */
 export function sniffMediaExtension(bytes: Uint8Array): string | null {
   return formatOf(bytes)?.extension ?? null
-}
-
-/** A drawing is text, and bears no such mark. `start`: its first letters, byte for byte. */
-export function isSvg(start: string): boolean {
-  return /^\s*<(\?xml|!|svg)/i.test(start) && /<svg[\s>]/i.test(start)
 }
 
 /** What a file is, of any size: only its headers are read. */
@@ -105,7 +102,7 @@ function formatOf(bytes: Uint8Array): Format | undefined {
 }
 
 function startOf(bytes: Uint8Array): string {
-  return Buffer.from(bytes.subarray(0, 12)).toString('latin1')
+  return Buffer.from(bytes.subarray(0, 1000)).toString('latin1')
 }
 
 function measured({ measure }: Format, bytes: Buffer, length: number): Measures {

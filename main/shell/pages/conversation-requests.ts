@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { extname, join } from 'node:path'
 import { FileBytes, facts } from '../../../desktop'
 import { fileDate } from '../../../shared/basics/format'
 import { conversationRequests } from '../../../shared/channels/conversations'
@@ -6,6 +6,7 @@ import { translate } from '../../../shared/texts/translate'
 import { exportConversations, exportedConversations } from '../data/conversations/conversation-export'
 import { giveWay } from '../give-way'
 import { heicToJpeg } from '../media/heic'
+import { sniffMediaExtension } from '../media/probe-media'
 import type { Program } from '../program'
 import { answerRequests } from './requests'
 import type { SaveTrouble } from './save-trouble'
@@ -64,7 +65,8 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
       (await platform.pictures.lighten(bytes, largestPhoto, Number.POSITIVE_INFINITY))?.bytes ??
       null,
     async saveAttachment(_from, name, bytes) {
-      const stored = await attachments.saveAttachment(name, bytes)
+      const extension = extname(name) ? '' : sniffMediaExtension(bytes)
+      const stored = await attachments.saveAttachment(extension ? `${name}.${extension}` : name, bytes)
       unsentFiles.note(stored)
       return stored
     },

@@ -1,3 +1,4 @@
+import { isWebAddress } from '../../../shared/basics/addresses'
 import { randomId } from '../../../shared/basics/random-id'
 import type { Attachment } from '../../../shared/chat/conversation'
 import { ipcClient } from '../../state'
@@ -11,9 +12,11 @@ export async function importImageAttachment(
 ): Promise<Attachment | null> {
   const bytes = await ipcClient.readFile(source)
   if (!bytes) return null
-  const extension = urlExt(source) || 'png'
+  // Addresses of the web often name a program: without an extension, the file gets the one that its bytes deserve.
+  const known = isWebAddress(source) ? '' : `.${urlExt(source) || 'png'}`
+  const file = await ipcClient.saveAttachment(baseName + known, bytes)
+  const extension = urlExt(file)
   const name = `${baseName}.${extension}`
-  const file = await ipcClient.saveAttachment(name, bytes)
   const mime = `image/${extension === 'jpg' ? 'jpeg' : extension}`
   return { id: randomId(12), kind: 'image', name, mime, size: bytes.length, file, ...more }
 }
