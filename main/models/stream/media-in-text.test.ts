@@ -32,8 +32,13 @@ test.each([
   ['[film](<https://a.test/f.mp4?x=1>)', '<film https://a.test/f.mp4?x=1>'],
   ['a [page](https://a.test/page) and [brackets] (so)', 'a [page](https://a.test/page) and [brackets] (so)'],
   ['![gone](https://a.test/gone.png) !', '![gone](https://a.test/gone.png) !'],
+  ['![cat](https://a.test/cat "My cat (2)") [1]', '<cat https://a.test/cat> [1]'],
+  ['[![cat](https://a.test/cat.png)](https://a.test/cat.png "Large"), so', '<cat https://a.test/cat.png>, so'],
+  ['[ ![film](https://a.test/still.png) ](https://a.test/f.mp4)', '<film https://a.test/f.mp4>'],
+  ['[![cat](zivel-file://att/1.png)](/page)', '![cat](zivel-file://att/1.png)'],
+  ['[![gone](https://a.test/gone.png)](https://a.test/) [x', '![gone](https://a.test/gone.png) [x'],
 ])('links in "%s" become stored media', async (text, expected) => {
-  const toMarkdown = async (address: string, alt?: string) => (address.includes('gone') ? '' : `<${alt} ${address}>`)
+  const toMarkdown = async (address: string, alt?: string) => (/gone|^zivel/.test(address) ? '' : `<${alt} ${address}>`)
   const rewriter = new MediaLinkRewriter({ toMarkdown })
   let output = ''
   for (const piece of text.match(/.{1,7}/gs) ?? []) output += await rewriter.push(piece)

@@ -1,8 +1,19 @@
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { AnswerMedia } from '../model-call'
 
-const link = /^(!?)\[([^\]\n]{0,300})\]\(\s*<?(https?:\/\/[^\s)>]+)>?\s*\)/i
-const halfLink = /^!?(\[[^\]\n]{0,300}(\](\([^)\n]{0,4000})?)?)?$/
+const words = String.raw`\[([^[\]\n]{0,300})\]`
+const target = (address: string) => String.raw`\(\s*<?(${address})>?(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\s*\)`
+const web = String.raw`https?:\/\/[^\s)>]+`
+
+const link = new RegExp(`^(!?)${words}${target(web)}`, 'i')
+/** A picture that leads somewhere when it is clicked. */
+const linkedPicture = new RegExp(
+  String.raw`^\[\s*(!${words}${target(String.raw`${web}|zivel-file:[^\s)>]+`)})\s*\]${target(String.raw`[^\s)>]*`)}`,
+  'i',
+)
+/** A picture may go on to the end of its line. Of other brackets it is soon clear that they are no link. */
+const unfinished =
+  /^(?:(?:\[\s*)?!(?:\[[^\n]{0,5000})?|\[[^\]\n]{0,300}(?:\](?:\([^)"\n]{0,4000}(?:"[^"\n]{0,300}"?)?)?)?)$/
 
 /** Models that make media often answer with links that soon expire: they are exchanged for stored copies. */
 export class MediaLinkRewriter {
@@ -20,11 +31,16 @@ export class MediaLinkRewriter {
       output += at < 0 ? rest : rest.slice(0, at)
       if (at < 0) break
       rest = rest.slice(at)
+      const [linked, still, name, stillAddress = '', leadsTo = ''] = linkedPicture.exec(rest) ?? []
       const [all, picture, alt, address = ''] = link.exec(rest) ?? []
-      if (all) {
+      if (linked) {
+        const isFilm = /video|audio/.test(mediaKindOf(leadsTo) ?? '')
+        output += (await this.media.toMarkdown(isFilm ? leadsTo : stillAddress, name || undefined)) || still
+        rest = rest.slice(linked.length)
+      } else if (all) {
         output += ((picture || mediaKindOf(address)) && (await this.media.toMarkdown(address, alt || undefined))) || all
         rest = rest.slice(all.length)
-      } else if (halfLink.test(rest)) {
+      } else if (unfinished.test(rest)) {
         this.held = rest
         break
       } else {
