@@ -29,7 +29,7 @@ export interface FileChangeMeta {
   diff?: DiffRow[]
   /** Of a file that is no text, in bytes. */
   size?: number
-  /** Of a PDF. */
+  /** Of a PDF that was written, which only older chats have. */
   pages?: number
   /** Of a text document. */
   words?: number | undefined

@@ -8,7 +8,7 @@ const page = '<h1>Visitors</h1> '.repeat(40)
 
 /** Stops an answer as it writes its second call, as the page does. */
 async function stopped(chat: Chat): Promise<void> {
-  const write = `#call write_file ${JSON.stringify({ path: 'report.pdf', content: page })}`
+  const write = `#call write_file ${JSON.stringify({ path: 'report.html', content: page })}`
   const id = await chat.send(`#call read_file {} #then #say Now the report. #slow 40 ${write}`)
   await chat.until(id, event => event.type === 'tool_args' && event.args.includes('Visitors'))
   await chat.page.invoke('chat:abort', id)
@@ -37,7 +37,7 @@ test('after a stop the next request has what was read and written, as far as it 
   expect(write).toMatchObject({ content: 'Now the report.', tool_calls: [{ function: { name: 'write_file' } }] })
   const [call] = (write?.role === 'assistant' && write.tool_calls) || []
   const { path, content } = JSON.parse(call?.function.arguments ?? '')
-  expect(path).toBe('report.pdf')
+  expect(path).toBe('report.html')
   expect(page.startsWith(content)).toBe(true)
   expect(content).toContain('Visitors')
   expect(notRun?.content).toMatch(/^Not run: the user stopped you/)
