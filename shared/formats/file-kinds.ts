@@ -28,7 +28,7 @@ const kinds = {
   odt: { endings: 'odt', holds: 'words', office: 'docx' },
   ods: { endings: 'ods', holds: 'words', office: 'xlsx' },
   odp: { endings: 'odp', holds: 'words' },
-  rtf: { endings: 'rtf', holds: 'words', office: 'docx', typed: true },
+  rtf: { endings: 'rtf', holds: 'words', office: 'docx' },
   ofd: { endings: 'ofd', holds: 'words' },
   epub: { endings: 'epub', holds: 'words' },
   mail: { endings: 'eml msg', holds: 'words', typed: true },

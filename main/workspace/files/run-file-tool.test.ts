@@ -451,7 +451,7 @@ test('documents stay as they are, and text gets no name under which it would not
   }
   const pages = { 'letter.doc': '<p>Title', 'letter.md': 'Title' }
   const space = new Workspace({ ...kept, ...pages })
-  const names = ['a.docx', 'a.pdf', 'a.xlsx', 'a.pptx', 'a.odt']
+  const names = ['a.docx', 'a.pdf', 'a.xlsx', 'a.pptx', 'a.odt', 'b.rtf']
   const calls: [string, Record<string, unknown>][] = [
     ...Object.keys(kept).flatMap((path): typeof calls => [
       ['edit_file', { path, old_string: 'Title', new_string: 'Head' }],
