@@ -233,9 +233,11 @@ export class Line {
       return
     }
     const names = this.earlierNames(path)
+    // `mv a b/; rm -r b` deletes what the line itself has put there, too.
+    if (more.whole) for (const [at, old] of this.namesBefore) if (at.startsWith(path + sep)) names.push(...old)
     const sources = from === undefined ? [undefined] : this.earlierNames(from)
     for (const source of sources) {
-      const key = `${path}\n${source ?? ''}`
+      const key = [path, source, more.whole].join('\n')
       if (this.written.has(key)) continue
       this.spend(0.1)
       this.written.set(key, { path, from: source, ...more })

@@ -6,6 +6,7 @@ import type { CommandMeta } from '../../../shared/workspace'
 import { lacks } from '../../../tests/lacks'
 import { enginesFromPackages } from '../../safety/engines.fixture'
 import { rewindFiles } from '../undo/rewind-files'
+import { planRewind } from '../undo/rewind-plan'
 import { undoFileChange } from '../undo/undo-change'
 import { Workspace } from '../workspace.fixture'
 import { CommandTurn } from './command.fixture'
@@ -97,7 +98,10 @@ test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, i
   const lines = [
     'rm -r old && sed -i s/10/12/ prices.txt',
     'mv old t && rm -r t; find . -name "*.txt" -delete',
+    'mkdir t && mv prices.txt old/b t && rm -r t',
+    'mkdir -p old && rm -r old',
     'ln -sf AGENTS.md prices.txt',
+    'ln -f AGENTS.md prices.txt',
     'sed -i s/10/12/ prices.txt; rm -rf o* missing',
     'no-such-program > prices.txt',
     'cat missing $(no-such-program) > prices.txt',
@@ -273,6 +277,9 @@ test.skipIf(lacks.shell)('what the user has changed since a command is copied be
   space.write('same.md', 'mine')
   await run('mv missing same.md')
   expect(await run('echo x > same.md')).toHaveLength(1)
+  const deleted = await run('rm same.md')
+  space.write('same.md', 'new')
+  expect((await planRewind(deleted, undoing)).files).toMatchObject([{ changedSince: true }])
   space.write('notes.md', 'moved')
   await run('mv notes.md other.md')
   const third = await run('echo x > other.md')

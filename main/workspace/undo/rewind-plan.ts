@@ -28,7 +28,7 @@ export async function planRewind(
       if (refusal) item.problem = refusal
     }
     const last = latest.get(item.path)
-    if (item.problem || last?.path !== item.path || !last.after) return item
+    if (item.problem || last?.path !== item.path) return item
     const now = await contentHash(item.path)
     return now === null || now === last.after ? item : { ...item, changedSince: true }
   })
