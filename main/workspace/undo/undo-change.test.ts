@@ -38,6 +38,13 @@ test('every change can be taken back', async () => {
   expect(readFileSync(kept, 'utf8')).toBe('by hand')
   expect(space.read('a.txt')).toBe(Buffer.from(gbk).toString())
 
+  rmSync(space.path('a.txt'))
+  space.write('a.txt/mine', '')
+  await expect(undo(edited)).rejects.toThrow('原位置已有同名文件')
+  rmSync(space.path('a.txt/mine'))
+  await undo(edited)
+  expect(space.read('a.txt')).toBe(Buffer.from(gbk).toString())
+
   const created = await change('write_file', { path: 'new/c.txt', content: 'c' })
   const { backupDir, trash } = space.context
   const alone = { backupDir, trash, folders: [space.root], alone: true }

@@ -55,12 +55,14 @@ const undoContent: Undo = async (change, context) => {
   }
   if (!backup || !(await isThere(backup))) throw new Error(translate('找不到备份，无法撤销'))
   await assertWhole(backup)
-  if (!change.real && (await lstat(path).catch(() => null))?.isSymbolicLink()) {
+  if (!change.real && (await leadsElsewhere(path, backup))) {
     if (alone) return ''
     await rm(path) // a command has put it there: what it leads to is another file
   }
-  if (!(await isThere(path))) {
-    if (!alone) await withFoldersFor(path, () => createGuarded(path, folders, { file: backup }))
+  if (!(await stat(path).catch(() => null))?.isFile()) {
+    if (alone) return ''
+    await assertFree(path)
+    await withFoldersFor(path, () => createGuarded(path, folders, { file: backup }))
     return translate('已恢复成修改前的内容')
   }
   const current = await backupFile(context, path)
@@ -76,6 +78,13 @@ const undoContent: Undo = async (change, context) => {
   return isOwn
     ? translate('已恢复成修改前的内容')
     : translate('整个文件回到了修改前，之后的改动也撤掉了。有这些改动的那一版留在 {0}', current)
+}
+
+/** A file with several names is another one when nothing was written to it since the copy. */
+async function leadsElsewhere(path: string, backup: string): Promise<boolean> {
+  const item = await lstat(path).catch(() => null)
+  if (!item || item.isSymbolicLink()) return item !== null
+  return item.isFile() && item.nlink > 1 && item.mtimeMs < (await stat(backup)).ctimeMs
 }
 
 /** The file without this edit, but with all that came later. Null where these can't be told apart. */
