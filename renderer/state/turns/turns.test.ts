@@ -45,11 +45,12 @@ test('two conversations are answered at once, each in its place', async () => {
 test.each([
   ['a deck that is finished', { kind: 'slides' }],
   ['a change that can be undone', { kind: 'fs', op: 'edit', path: '/a.txt', at: 1 }],
-])('%s is written at once: a crash must not lose it', async (_, meta) => {
+  ['what a command may change that still runs', { kind: 'cmd', changes: [] }, true],
+])('%s is written at once: a crash must not lose it', async (_, meta, runs = false) => {
   const { request, convId } = await ask(await loadPage(), 'slides')
   tell(request, { type: 'tool_start', id: 'c1', name: 'a tool', args: '{}' })
   expect(stored(convId)?.[1]).toBe('streaming: ')
-  tell(request, { type: 'tool_end', id: 'c1', ok: true, meta })
+  tell(request, runs ? { type: 'tool_update', id: 'c1', meta } : { type: 'tool_end', id: 'c1', ok: true, meta })
   expect(stored(convId)?.[1]).toBe('streaming: tool')
 })
 

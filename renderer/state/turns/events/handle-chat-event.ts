@@ -89,6 +89,8 @@ const makingKinds = new Set(['gen', 'pdf', 'draw', 'slides', 'file', 'video'])
 /** What is paid for, took minutes to make or has changed a file of the user's must find its card after a crash. */
 function isPrecious(event: TurnEvent): boolean {
   const inner = innermostEvent(event)
+  // Where a command begins, its card names the copies. In the background, new output would have it saved again and again.
+  if (inner.type === 'tool_update') return isFileChange(inner.meta) && !('bg' in inner.meta)
   if (inner.type === 'tool_end') return isFileChange(inner.meta) || (inner.ok && makingKinds.has(inner.meta.kind))
   return inner.type === 'gen_job' ? Boolean(inner.job.src) : inner.type === 'gen_start' || event.type === 'steer'
 }
