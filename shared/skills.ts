@@ -26,10 +26,9 @@ export interface SkillText {
 }
 
 export interface SkillImport {
-  /** Names of the new skills. */
-  added: string[]
-  /** Of these, the ones whose former selves are in the trash now. */
-  replaced: string[]
+  added: Pick<Skill, 'id' | 'name'>[]
+  /** Names of these that an older skill has, too. The older one is used until it is renamed or deleted. */
+  taken: string[]
   /** A line for each file that failed. */
   errors: string[]
 }

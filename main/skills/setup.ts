@@ -30,7 +30,7 @@ export function setup(program: Program, offersSlides: (turn: Turn) => boolean): 
       const paths = await pickSkillFiles(program)
       if (paths.length === 0) return null
       const { importSkillFiles } = await import('./own/import-skills')
-      return importSkillFiles(library, paths, path => platform.shell.trash(path))
+      return importSkillFiles(library, paths)
     },
     async revealSkill(_, id) {
       if (!id) await mkdir(library.ownSkillsDir, { recursive: true, mode: 0o700 })

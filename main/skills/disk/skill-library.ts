@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, join, relative, sep } from 'node:path'
 import { firstFree } from '../../../shared/basics/first-free'
 import type { SkillSettings } from '../../../shared/settings/settings'
 import type { Skill, SkillSource } from '../../../shared/skills'
@@ -69,9 +69,12 @@ export class SkillLibrary {
     return findSkill(skills, name)
   }
 
-  /** A folder for a new own skill of this name. It doesn't exist yet. */
+  /** A folder for a new own skill of this name. It doesn't exist yet. An older skill of that name stays before it. */
   uniqueSkillDir(name: string): string {
-    const first = join(this.places.own, skillSlug(name))
+    const { own } = this.places
+    const older = findSkill(this.listSkills(), name.slice(0, skillLimits.name))
+    const [folder] = older?.source === 'tavrin' ? relative(own, older.dir).split(sep) : []
+    const first = join(own, folder ?? skillSlug(name))
     return firstFree(ending => first + ending, existsSync)
   }
 

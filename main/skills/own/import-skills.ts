@@ -3,7 +3,7 @@ import { basename, dirname, join, posix } from 'node:path'
 import { messageOf } from '../../../shared/basics/values'
 import type { SkillImport } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
-import { closedInZip, readZipEntries, realPathOf, renameNew, samePath } from '../../shell'
+import { closedInZip, readZipEntries, realPathOf, samePath } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { findSkillFile, isSkillFileName, parseSkillFile, readSkillFile } from '../disk/skill-file'
 import { safeSkillPath, skillSkipFolders } from '../disk/skill-folder'
@@ -12,29 +12,17 @@ import { findSkill, type SkillLibrary, skillLimits } from '../disk/skill-library
 const archiveEnding = /\.(zip|skill)$/i
 const largestArchiveMiB = 200
 
-/**
- * Copies the skills of archives and folders to the user's own, in the place of those that had their names. A file that
- * fails doesn't keep the others back.
- */
-export async function importSkillFiles(
-  library: SkillLibrary,
-  paths: readonly string[],
-  trash: (path: string) => Promise<void>,
-): Promise<SkillImport> {
-  const result: SkillImport = { added: [], replaced: [], errors: [] }
-  const former = library.listSkills().filter(({ source }) => source === 'tavrin')
+/** Copies the skills of archives and folders to the user's own. A file that fails doesn't keep the others back. */
+export async function importSkillFiles(library: SkillLibrary, paths: readonly string[]): Promise<SkillImport> {
+  const result: SkillImport = { added: [], taken: [], errors: [] }
   for (const path of paths) {
     try {
       await mkdir(library.ownSkillsDir, { recursive: true, mode: 0o700 })
       const names = archiveEnding.test(path) ? importArchive(library, path) : importFolder(library, path)
       for await (const { name, dir } of names) {
-        result.added.push(name)
-        const old = findSkill(former, name.slice(0, skillLimits.name))
-        if (!old) continue
-        former.splice(former.indexOf(old), 1)
-        await trash(old.dir)
-        await renameNew(dir, old.dir) // whether a skill is switched on goes by its folder
-        result.replaced.push(name)
+        result.added.push({ id: `tavrin:${basename(dir)}`, name })
+        const used = findSkill(library.listSkills(), name.slice(0, skillLimits.name))
+        if (used && used.dir !== dir) result.taken.push(name)
       }
     } catch (error) {
       result.errors.push(basename(path) + translate('：{0}', messageOf(error)))

@@ -1,5 +1,4 @@
 import { accessSync, constants, existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
-import { rename, rm } from 'node:fs/promises'
 import { deflateRawSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
@@ -69,11 +68,9 @@ test.skipIf(lacks.links)(
     symlinkSync('../notes.md', at('in/folder/SKILL.md'))
     const paths = ['in/pack.zip', 'in/top.SKILL', 'in/top.SKILL', 'in/folder/SKILL.md', 'skills/top/SKILL.md'].map(at)
 
-    expect(await importSkillFiles(library, paths, rm)).toEqual({
-      added: ['outer', 'inner', 'top', 'top', 'linked'],
-      replaced: [],
-      errors: [],
-    })
+    const { added, taken, errors } = await importSkillFiles(library, paths)
+    expect(added.map(({ name }) => name)).toEqual(['outer', 'inner', 'top', 'top', 'linked'])
+    expect([taken, errors]).toEqual([['top'], []])
     const files = readdirSync(at('skills'), { recursive: true, encoding: 'utf8' }).filter(path => path.includes('.'))
     expect(files.sort()).toEqual([
       ...['inner/SKILL.md', 'inner/run.py', 'linked/.env', 'linked/SKILL.md'],
@@ -85,29 +82,27 @@ test.skipIf(lacks.links)(
   },
 )
 
-test('a skill that is imported again takes the place of its former self, which goes to the trash whole', async () => {
+test('an imported skill and an older one of its name both stay, and the older one is used', async () => {
   const { at, library } = skillsOnDisk({
     'skills/mine/SKILL.md': skillFile('Letters', '', 'Old.'),
-    'skills/mine/old.txt': '',
-    'skills/other/SKILL.md': skillFile('other'),
-    'letters.zip': zip({ 'SKILL.md': skillFile('letters', '', 'New.') }),
+    'skills/pack/memo/SKILL.md': skillFile('memo'),
+    'new.zip': zip({ 'a/SKILL.md': skillFile('letters', '', 'New.'), 'b/SKILL.md': skillFile('Memo') }),
   })
-  const again = (trash: (path: string) => Promise<void>) => importSkillFiles(library, [at('letters.zip')], trash)
-  expect(await again(path => rename(path, at('trash')))).toEqual({
-    added: ['letters'],
-    replaced: ['letters'],
+  expect(await importSkillFiles(library, [at('new.zip')])).toEqual({
+    added: [
+      { id: 'tavrin:mine-2', name: 'letters' },
+      { id: 'tavrin:pack-2', name: 'Memo' },
+    ],
+    taken: ['letters', 'Memo'],
     errors: [],
   })
-  expect(readdirSync(at('trash')).sort()).toEqual(['SKILL.md', 'old.txt'])
-  expect(library.listSkills().map(({ id, name, problem }) => [id, name, problem])).toEqual([
-    ['tavrin:mine', 'letters', undefined],
-    ['tavrin:other', 'other', undefined],
+  expect(library.listSkills().map(({ id, problem }) => [id, problem !== undefined])).toEqual([
+    ['tavrin:mine', false],
+    ['tavrin:mine-2', true],
+    ['tavrin:pack/memo', false],
+    ['tavrin:pack-2', true],
   ])
-  expect(readFileSync(at('skills/mine/SKILL.md'), 'utf8')).toContain('New.')
-
-  const { errors } = await again(() => Promise.reject(new Error('no trash')))
-  expect(errors).toEqual(['letters.zip：no trash'])
-  expect(readdirSync(at('skills'))).toContain('mine')
+  expect(readFileSync(at('skills/mine/SKILL.md'), 'utf8')).toContain('Old.')
 })
 
 test('a file that fails becomes a line, leaves nothing, and the others still come', async () => {
@@ -132,7 +127,7 @@ test('a file that fails becomes a line, leaves nothing, and the others still com
     'unusual.zip',
     'whole.zip',
   ].map(at)
-  expect((await importSkillFiles(library, paths, rm)).errors).toEqual([
+  expect((await importSkillFiles(library, paths)).errors).toEqual([
     'short.zip：不是有效的 zip 文件',
     'none.zip：压缩包里没有找到 SKILL.md',
     expect.stringMatching(/^broken\.zip：/),

@@ -42,16 +42,18 @@ export function deleteSkill({ id, name }: Skill): Promise<boolean> {
 export function importSkills(): Promise<boolean> {
   return attempt(async () => {
     const result = await ipcClient.importSkills()
+    for (const { id } of result?.added ?? []) switchSkill(id, true) // an earlier skill in a folder of this name was another one
     if (result?.added.length) showToast(importedText(result), 'success')
     if (result?.errors.length) showToast(result.errors.join('\n'), 'error')
     return result !== null
   })
 }
 
-function importedText({ added, replaced }: SkillImport): string {
-  const names = added.join(translate('、'))
-  return replaced.length > 0
-    ? translate('已导入：{0}。原来的同名技能移到了回收站', names)
+function importedText({ added, taken }: SkillImport): string {
+  const comma = translate('、')
+  const names = added.map(({ name }) => name).join(comma)
+  return taken.length > 0
+    ? translate('已导入：{0}。「{1}」仍以原来的那份为准，直到它改名或删除', names, taken.join(comma))
     : translate('已导入：{0}', names)
 }
 

@@ -10,7 +10,7 @@ afterEach(cleanup)
 
 const press = (name: string | RegExp) => act(async () => fireEvent.click(screen.getByRole('button', { name })))
 
-test('a skill that is made again after its deletion is not switched off like the old one', async () => {
+test('a skill that is made or imported again after its deletion is not switched off like the old one', async () => {
   const report: Skill = {
     id: 'tavrin:report',
     name: 'report',
@@ -20,12 +20,23 @@ test('a skill that is made again after its deletion is not switched off like the
     enabled: false,
     files: 0,
   }
-  const { callsOf } = fakeBridge({ skills: () => [report], readSkill: () => null, deleteSkill: () => true })
-  setStoreState(() => ({ settings: { ...settingsDefaults, skills: { off: ['codex:other', report.id] } } }))
+  const { callsOf } = fakeBridge({
+    skills: () => [report],
+    readSkill: () => null,
+    deleteSkill: () => true,
+    importSkills: () => ({ added: [report], taken: [], errors: [] }),
+  })
+  const switchOff = () =>
+    setStoreState(() => ({ settings: { ...settingsDefaults, skills: { off: ['codex:other', report.id] } } }))
+  switchOff()
   await act(async () => render(<SkillsSettingsPage />))
   await press(/^report/)
   await press('删除')
   await act(async () => getStoreState().confirm?.resolve(true))
   expect(callsOf('deleteSkill')).toEqual([[report.id]])
+  expect(getStoreState().settings?.skills).toEqual({ off: ['codex:other'] })
+
+  switchOff() // it was deleted on disk
+  await press('导入')
   expect(getStoreState().settings?.skills).toEqual({ off: ['codex:other'] })
 })
