@@ -87,6 +87,9 @@ test('the thread goes on following through a task whose cards shrink while other
   await expect.poll(restBelow).toBeLessThan(3)
 })
 
+/** The window's columns are sliding. */
+const frozen = '.app[style*="--freeze-col"]'
+
 test('a card stays where it was clicked while the side panel opens, which shows that a diagram is being drawn', async () => {
   const { page } = program
   await page.keyboard.press('Control+n')
@@ -98,7 +101,7 @@ test('a card stays where it was clicked while the side panel opens, which shows 
   await page.locator('.thread [data-artifact]').waitFor()
   await finished()
   await page.keyboard.press('Escape')
-  await page.locator('.panel.sliding, .panel.open, .col-frozen').first().waitFor({ state: 'detached' })
+  await page.locator(`.panel.sliding, .panel.open, ${frozen}`).first().waitFor({ state: 'detached' })
   await expect.poll(restBelow).toBeLessThanOrEqual(1)
   const card = page.locator('.thread [data-artifact]')
   await card.hover({ force: true }) // else it scrolls the thread when the card still moves by a pixel
@@ -109,9 +112,28 @@ test('a card stays where it was clicked while the side panel opens, which shows 
   ])
   await page.locator('.artifact-wait').waitFor({ state: 'detached' })
   await page.frameLocator('.preview-frame').locator('#stage svg').waitFor()
-  await page.locator('.col-frozen').waitFor({ state: 'detached' })
+  await page.locator(frozen).waitFor({ state: 'detached' })
   expect((await card.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, -1)
   await page.keyboard.press('Escape')
+
+  // Where the sidebar makes room for the panel, the text wraps anew for that, and not on every frame.
+  await page.setViewportSize({ width: 1000, height: 700 })
+  await page.locator(`.panel.sliding, .panel.open, ${frozen}`).first().waitFor({ state: 'detached' })
+  const widths = page
+    .locator('.msg-assistant .md p')
+    .first()
+    .evaluate(async text => {
+      const seen = new Set<number>()
+      for (let end = performance.now() + 900; performance.now() < end; ) {
+        seen.add(text.clientWidth)
+        await new Promise(requestAnimationFrame)
+      }
+      return seen.size
+    })
+  await card.click()
+  expect(await widths).toBeLessThan(5)
+  await page.keyboard.press('Escape')
+  await page.setViewportSize({ width: 1240, height: 820 })
 })
 
 test('an edited question gets a new answer, a repeated answer is one more variant; what both replaced comes back', async () => {

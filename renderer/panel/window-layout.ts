@@ -71,7 +71,6 @@ function freezeThreadColumn(width: number): void {
   const widest = Number.parseFloat(getComputedStyle(column).maxWidth) || 808
   const frozen = Math.max(300, Math.min(widest, width))
   app.style.setProperty('--freeze-col', `${Math.round(frozen)}px`)
-  app.classList.add('col-frozen')
   clearTimeout(freezeTimer)
-  freezeTimer = setTimeout(() => app.classList.remove('col-frozen'), 640)
+  freezeTimer = setTimeout(() => app.style.removeProperty('--freeze-col'), 640)
 }
