@@ -109,9 +109,10 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
   )
   unlink()
   const stopped = run.round.signal.aborted
+  const hadNoTokens = run.round.reason === 'tokens' && !reply.text
   const failure =
     reply.failed ??
-    (run.round.reason === 'tokens' ? "the task has used up its tokens, and the user didn't allow more" : null) ??
+    (hadNoTokens ? "the task has used up its tokens, and the user didn't allow more" : null) ??
     (reply.breaksOff ? 'its answer reached the length limit and breaks off' : null)
   const worktreeNote = await place.settle(`${reply.text}\n${valueText(job.answer.value)}`)
   return { ...facts, text: reply.text.trim(), failure, stopped, worktreeNote }

@@ -499,6 +499,23 @@ test('agents that are waited for ask once when their task has used up its tokens
   expect(team.service.toolResults()).toEqual(Array(2).fill(expect.stringMatching(/So far\.$/)))
 })
 
+test('an agent whose task has used up its tokens still tells what it has found, without tools', async () => {
+  const team = await startAgents({ budget: 40_000 })
+  const reader = `#flood 200000 ${call('list_directory')} #then #say So far. #then #say Too much.`
+  const id = await team.send(`${agent('Apart', reader, inBackground)} #then #hang`)
+  await team.reaches('Apart', 'done')
+  await team.page.invoke('chat:abort', id)
+  const other = await team.send(agent('Waited for', reader))
+  const asking = (await team.until(other, event => event.type === 'agent' && event.event.type === 'tool_wait')).at(-1)
+  const { rid, event } = asking as Extract<ChatEvent, { type: 'agent' }>
+  await team.page.invoke('tool:approve', rid, 'id' in event && event.id, 'deny')
+  await team.until(other)
+  for (const name of ['Apart', 'Waited for']) {
+    expect(team.find(name)).toMatchObject({ report: 'So far.', caveats: expect.stringContaining('token limit') })
+    expect(team.requestsOf(name).map(body => toolsIn(body).length > 0)).toEqual([true, false])
+  }
+})
+
 test('teammates who only thank each other end with the budget of their task, and the assistant asks before it says a word', async () => {
   const thanks = (to: string) => `${call('send_message', { to, message: 'Thank you!' })} #then #say Bye.`
   const team = await startAgents({

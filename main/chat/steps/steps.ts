@@ -80,7 +80,8 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   saveProgress(turn, turn.step)
   await giveWay()
   if (turn.signal.aborted) return { type: 'aborted' } // what the user has just said is still theirs
-  const spent = await checkBudget(turn)
+  // An agent's answer that goes on is the one that it may still give.
+  const spent = turn.sub && isPaused(turn) ? null : await checkBudget(turn)
   if (spent) return spent
   makeRoom(turn)
   if (!isPaused(turn)) hearNews(turn)

@@ -1,3 +1,4 @@
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { termsOf } from '../../../shared/tools/leave'
 import { untilStopped } from '../state/patience'
@@ -7,7 +8,7 @@ import type { TurnEnd } from '../state/turn-course'
 /** Before each request to the model: the user is asked before a task costs more than they have set. Null: go on. */
 export async function checkBudget(turn: RunningTurn): Promise<TurnEnd | null> {
   const { ledger, limits, sub, signal, engine, convId } = turn
-  if (limits.budget === 0) return null
+  if (limits.budget === 0 || (sub && turn.answerNow)) return null
   ledger.limit ||= limits.budget
   while (ledger.spent >= ledger.limit) {
     if (engine.approvals.allows(convId, 'budget', termsOf(turn).taskId)) {
@@ -24,9 +25,19 @@ export async function checkBudget(turn: RunningTurn): Promise<TurnEnd | null> {
   return null
 }
 
-function endWithout(turn: RunningTurn): TurnEnd {
+const lastAnswerNote =
+  '[Tavrin: the task has used up its tokens, so this is your last answer. Hand in your result now from what you have found so far, and say what is still open.]'
+
+/** An agent that has worked in this round still gives its answer: whoever asked for its work would have paid for nothing. */
+function endWithout(turn: RunningTurn): TurnEnd | null {
   const { ledger, sub } = turn
   sub?.agent.round.end('tokens')
+  if (sub && turn.step > 0) {
+    turn.answerNow = true
+    turn.dialogue.addNote(ownNote(lastAnswerNote))
+    turn.notice(translate('任务用到了单次任务上限，先按已有的结果交回报告'))
+    return null
+  }
   turn.notice(
     sub
       ? translate('任务用到了单次任务上限，它先停在这里')

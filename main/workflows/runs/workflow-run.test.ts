@@ -174,6 +174,20 @@ test('a run stands still when its task has used up its tokens, and one answer of
   expect(JSON.parse((await running).result ?? '')).toEqual(Array(3).fill('So far.'))
 })
 
+test.each([
+  ['#say So far.', {}, [], 'So far.'],
+  [call('structured_output', { value: 3 }), { schema: { type: 'integer' } }, ['structured_output'], '3'],
+])('without more tokens a script still gets what its agent has found: %s', async (answer, options, tools, result) => {
+  const flows = await startWorkflows({ budget: 40_000 })
+  const task = `#flood 200000 ${call('list_directory')} #then ${answer}`
+  const running = flows.run(workflow(`return agent(${json(task)}, ${json(options)})`))
+  await expect.poll(async () => (await flows.detail())?.asks.length, { timeout: 30_000 }).toBe(1)
+  const [ask] = (await flows.detail()).asks
+  await flows.page.invoke('tool:approve', ask?.rid, ask?.callId, 'deny')
+  expect((await running).result).toBe(result)
+  expect(toolsIn(flows.service.requests.at(-1)?.body)).toEqual(tools)
+})
+
 test('after a kill a relaunch pays for no finished agent again, until the script asks for something new', async () => {
   const [dataDir, afterKill] = [folderOf(), folderOf()]
   const before = await startWorkflows({ dataDir })
