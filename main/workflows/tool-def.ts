@@ -39,7 +39,7 @@ const globals = [
   "log(text) narrates: the latest line shows on the run's card and in the task panel while it runs, and all lines above the phases in the progress view. Log what the user would want to follow, each finding or step, in the user's language.",
   'workflow(name or { scriptPath }, args) runs a saved workflow inside this one, one level deep. Write the path as one string: the user allows what stands there.',
   'args is what you passed in args. budget is { total, spent, remaining } in tokens when you passed a budget, else null: guard loops with it.',
-  'Date.now(), Math.random() and new Date() throw, because a relaunched run must make the same agent() calls: pass a timestamp in args, and vary prompts by index. The script itself has no files, shell or network; the agents do the work.',
+  'Date.now(), Math.random() and new Date() throw, because a relaunched run must make the same agent() calls: pass a timestamp in args, and vary prompts by index. The script itself has no files, shell, network or Intl (toLocaleString() knows no languages); the agents do the work.',
 ]
 
 const advice =
