@@ -2,7 +2,7 @@ import { lookUp } from '../../../shared/basics/look-up'
 import { fieldsOf, jsonIn, messageOf } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalRequest, FunctionTool, ToolCall, ToolDeclaration, ToolResult } from '../../../shared/tools/tool'
-import { isComputerTool, onlyLooks } from '../../../shared/tools/tool-facts'
+import { isComputerTool, onlyLooks, toolFacts } from '../../../shared/tools/tool-facts'
 import { failedCall } from '../../../shared/tools/tool-failure'
 import { parseToolArguments } from '../../models'
 import { log } from '../../shell'
@@ -25,9 +25,11 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
   turn.calledTools.add(name)
   turn.measureLimits()
   turn.emit({ type: 'tool_start', id, name, args })
-  const refusal = refuseForeign(turn, call) ?? (isRepeat && !onlyLooks(name) ? refuseRepeat(turn, call) : null)
+  // Another look may find something new. What the web answers always differs by a word, which is no news.
+  const mayBringNews = onlyLooks(name) && toolFacts(name)?.feature !== 'search'
+  const refusal = refuseForeign(turn, call) ?? (isRepeat && !mayBringNews ? refuseRepeat(turn, call) : null)
   let answer = refusal ?? (mediaApproved ? null : declineMedia(call)) ?? (await execute(turn, call))
-  if (onlyLooks(name) && !turn.repeats.bringsNews(call, answer) && isRepeat) answer = refuseRepeat(turn, call) ?? answer
+  if (mayBringNews && !turn.repeats.bringsNews(call, answer) && isRepeat) answer = refuseRepeat(turn, call) ?? answer
   const isRefused = answer.denied && answer !== heldBack
   const result = isRefused ? { ...answer, text: `${answer.text}\n${afterDenial(turn)}` } : answer
   const { offer } = ownerOf(turn, name)

@@ -101,6 +101,14 @@ test('a look is refused only when it has found the same three times', async () =
   ])
 })
 
+test('the same search of the web runs no third time, though its results differ by a word', async () => {
+  let searches = 0
+  const web_search = () => ({ ok: true, text: `${++searches} results`, meta: { kind: 'search' } })
+  const chat = await startChat({ families: [familyOf({ web_search })] })
+  await chat.ask(`${rounds(4, () => '#call web_search {"query":"lake"}')} #then #say Ok.`)
+  expect(searches).toBe(2)
+})
+
 test('what the user says in between makes a call new', async () => {
   let runs = 0
   const connect = async () => {
