@@ -168,11 +168,11 @@ test('nothing is asked or changed that the user may have called off since', asyn
   const say = (text: string) => chat.page.invoke('chat:steer', 'request1', text, text)
   const write = async (call: ToolRun) => {
     ran.push(call.args.path)
-    await say('Not Word. #call read_file {} #call write_file {"path":"b"}') // before it comes to its question
+    await say('Not Word. #call read_file {} #call move_file {"path":"b"}') // before it comes to its question
     return asksToWrite(call)
   }
   const look = { ok: true, text: 'seen', meta: { kind: 'fs' } }
-  const chat = await startChat({ families: [familyOf({ write_file: write, read_file: () => look })] })
+  const chat = await startChat({ families: [familyOf({ write_file: write, move_file: write, read_file: () => look })] })
   const { fetch } = chat.program.platform.net
   chat.program.platform.net.fetch = async (url, options) => {
     const response = await fetch(url, options)
@@ -186,6 +186,25 @@ test('nothing is asked or changed that the user may have called off since', asyn
   const held = expect.stringMatching(/^Tavrin: not run, .* still right\.$/)
   const heard = [/^Not Word/, /^Nothing/].map(text => expect.stringMatching(text))
   expect(said?.map(({ content }) => content)).toEqual([held, heard[0], 'seen', held, heard[1]])
+})
+
+test('a whole text is not thrown away for what the user said while it was being written', async () => {
+  const ran: string[] = []
+  const write = async ({ name, approve }: ToolRun) => {
+    const ok = await approve({ risk: 'write', title: 'Write?' })
+    if (ok) ran.push(name)
+    if (name === 'make_slides') await chat.page.invoke('chat:steer', 'request1', 's2', 'Stop.')
+    return { ok, text: 'written', meta: { kind: 'fs' } }
+  }
+  const chat = await startChat({ families: [familyOf({ write_file: write, move_file: write, make_slides: write })] })
+  const id = await chat.send(
+    '#wait 300 #call write_file {} #call move_file {} #call make_slides {} #call write_file {"path":"b"} #then #say Ok.',
+  )
+  await chat.page.invoke('chat:steer', id, 's1', 'Thanks, take your time!')
+  const asked = (await chat.until(id, event => event.type === 'tool_wait')).at(-1) as ChatEvent & { id: string }
+  await chat.page.invoke('tool:approve', id, asked.id, 'session')
+  await chat.until(id)
+  expect(ran).toEqual(['write_file', 'make_slides'])
 })
 
 test('what the user adds while the model works reaches it before its next request', async () => {

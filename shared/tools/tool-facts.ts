@@ -19,7 +19,7 @@ interface ToolFacts {
   agents: 'none' | 'changing' | 'looking' | 'teammates' | 'all'
   /** Models are tempted to make up its results. */
   tempting: boolean
-  /** The tool writes the text that it is given: with another indentation, it is another call. */
+  /** The tool writes the text that it is given, mostly a long one: with another indentation, it is another call. */
   writes: boolean
   /** Later turns are told what its calls did, a line each. Of folders and the plan they are told in other ways. */
   retold: boolean
@@ -59,7 +59,7 @@ const tools = {
   browser: { feature: 'browser', agents: 'changing', tempting: true, writes: false, retold: true },
   computer: { feature: 'computer', agents: 'changing', tempting: true, writes: false, retold: true },
   computer_apps: { feature: 'computer', agents: 'changing', tempting: false, writes: false, retold: true },
-  make_slides: { feature: 'slides', agents: 'changing', tempting: true, writes: false, retold: true },
+  make_slides: { feature: 'slides', agents: 'changing', tempting: true, writes: true, retold: true },
   draw_figure: { feature: 'slides', agents: 'changing', tempting: true, writes: false, retold: true },
   pdf_figures: { feature: 'other', agents: 'looking', tempting: true, writes: false, retold: true },
   pdf_page: { feature: 'other', agents: 'looking', tempting: true, writes: false, retold: true },

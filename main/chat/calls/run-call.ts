@@ -46,7 +46,7 @@ function afterDenial(turn: RunningTurn): string {
   if (turn.sub) {
     return "You are a sub-agent and can't ask the user: do what you can without it, and say in your report what wasn't allowed."
   }
-  return turn.isOvertaken
+  return turn.isOvertaken()
     ? "The user's message below tells what they want instead."
     : "Don't try it again or in another way: tell the user what you meant to do, and ask how to go on."
 }
@@ -95,7 +95,7 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
     const card = toolCard(turn, id)
     let isHeld = false
     // It may have worked for a while before it asks. To let it read something does no harm.
-    const holds = ({ risk }: ApprovalRequest) => (isHeld ||= turn.isOvertaken && risk !== 'read')
+    const holds = ({ risk }: ApprovalRequest) => (isHeld ||= turn.isOvertaken(name) && risk !== 'read')
     const run: ToolRun = {
       ...card,
       approve: async request => !holds(request) && card.approve(request),

@@ -20,6 +20,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   turn.hasSpoken = false
   turn.failedOffers.clear()
   turn.wasDenied = false
+  turn.saidMeanwhile = [...turn.engine.steering.waiting(turn.request.requestId)]
   bookCalls(turn, toolCalls)
   const batches = batchesOf(turn, toolCalls)
   // The user may have to answer for the first one while the others wait: their cards must not be empty.
@@ -30,7 +31,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
 
   const looks: ContentPart[][] = []
   for (const batch of batches) {
-    const isHeld = turn.isOvertaken && !batch.every(({ name }) => onlyLooks(name))
+    const isHeld = batch.some(({ name }) => !onlyLooks(name) && turn.isOvertaken(name))
     const results = isHeld ? batch.map(call => holdBack(turn, call)) : await runBatch(turn, batch)
     if (turn.signal.aborted) return { type: 'aborted' }
     for (const [i, call] of batch.entries()) {
@@ -38,7 +39,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
       if (!outcome) continue
       appendToolResult(turn, call, outcome)
       if (outcome.look?.length) looks.push(outcome.look)
-      if (outcome.denied) turn.wasDenied = true
+      if (outcome.denied && outcome !== heldBack) turn.wasDenied = true
     }
   }
   if (looks.length > 0) showPictures(turn, looks)

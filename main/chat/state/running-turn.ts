@@ -1,6 +1,6 @@
 import type { Page } from '../../../desktop'
 import type { ChatRequest } from '../../../shared/chat/chat'
-import type { AgentEvent, TurnEvent } from '../../../shared/chat/turn-events'
+import type { AgentEvent, SteerMessage, TurnEvent } from '../../../shared/chat/turn-events'
 import type { VideoFacts } from '../../../shared/media/media-item'
 import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { ThinkingFields } from '../../../shared/models/effort'
@@ -11,7 +11,7 @@ import type { ApiFormat } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
 import type { PlanStep, ToolDeclaration } from '../../../shared/tools/tool'
 import { toolName } from '../../../shared/tools/tool-declaration'
-import { isComputerTool, type OwnStep, type ToolName } from '../../../shared/tools/tool-facts'
+import { isComputerTool, type OwnStep, type ToolName, toolFacts } from '../../../shared/tools/tool-facts'
 import { apiStyleOf, lastUserText, taskWords } from '../../models'
 import { attachmentsIn, attachmentsOnCard, samePath } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
@@ -84,6 +84,8 @@ export class RunningTurn implements Turn {
   readonly failedOffers = new Set<ToolOffer>()
   /** The user has said no to a call of this step. */
   wasDenied = false
+  /** By the user, while the model was writing the calls of this step. */
+  saidMeanwhile: readonly SteerMessage[] = []
   /** There are words of the answer that the user can read. Those before a call only announce it. */
   hasSpoken = false
   /** The next words of the answer begin a new paragraph. */
@@ -150,9 +152,13 @@ export class RunningTurn implements Turn {
     return this.sub?.agent.ledger ?? this.ownLedger
   }
 
-  /** The user has said something that the model hasn't read. What it asked for before that may no longer be wanted. */
-  get isOvertaken(): boolean {
-    return this.engine.steering.waiting(this.request.requestId).length > 0
+  /**
+   * The user has said something that the model hasn't read. What it asked for before that may no longer be wanted. But a
+   * whole text isn't thrown away, and written once more, for what they said while it was being written.
+   */
+  isOvertaken(tool = ''): boolean {
+    const unread = this.engine.steering.waiting(this.request.requestId)
+    return unread.some(message => !(toolFacts(tool)?.writes && this.saidMeanwhile.includes(message)))
   }
 
   get reading(): ReadingSizes {
