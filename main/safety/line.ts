@@ -357,13 +357,13 @@ export class Line {
 
 /**
  * In a folder further down no path leads further up. So those that lie in others may go, but for hidden ones: what is
- * written there, others may run or go by.
+ * written there, others may run or go by. Those that are there have files to lose.
  */
 export function topmost(folders: readonly string[]): string[] {
   const unlike = [...new Set(folders)]
   const isBelow = (folder: string, other: string) =>
     resolve(folder).startsWith(resolve(other) + sep) && !/(?:^|[\\/])\./.test(relative(other, folder))
-  return unlike.filter(folder => !unlike.some(other => other !== folder && isBelow(folder, other)))
+  return unlike.filter(folder => isFolder(folder) || !unlike.some(other => other !== folder && isBelow(folder, other)))
 }
 
 export function joined(a: string, b: string): string {

@@ -68,6 +68,7 @@ test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was a
     'for d in . f*/; do cp new.txt "$d/old.txt"; done',
     'cp -r from/. .',
     'cd from && cp old.txt ..',
+    'echo x > old.txt; cd from || exit 1; echo x > old.txt',
     'echo x > link.txt',
     'ln -s old.txt l && echo x > l',
     'mv old.txt t && echo x > t',
