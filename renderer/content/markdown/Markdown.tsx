@@ -1,10 +1,11 @@
+import type { Links } from 'marked'
 import { type MouseEvent, memo, useMemo, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
 import { classNames } from '../../kit/class-names'
 import { handleMediaClick, pressByKey } from '../media/media-click'
 import { NearSlot } from '../NearSlot'
 import { copiedMs, copyText } from '../texts/copy-text'
-import { BlockReader } from './block-reader'
+import { BlockReader, linkTargets } from './block-reader'
 import { handleFileClick } from './file-names'
 import { MarkdownPart, partLength } from './MarkdownPart'
 import { markdownSections } from './sections'
@@ -27,11 +28,12 @@ export function Markdown({ text, streaming = false, idPrefix, className, artifac
   const shown = useSmoothReveal(useSlowedFlood(text, streaming), streaming)
   const growing = streaming || shown.length < text.length
   const sections = useMemo(() => markdownSections(shown), [shown])
+  const targets = useMemo(() => (growing ? undefined : linkTargets(sections)), [growing, sections])
   return (
     <div className={classNames('md', growing && 'streaming', className)} onClick={onClick} onKeyDown={pressByKey}>
       {sections.map((section, i) => {
         const isEnd = i === sections.length - 1
-        const props = { text: section, growing: growing && isEnd, artifacts }
+        const props = { text: section, growing: growing && isEnd, artifacts, targets }
         if (i === 0) return <Section key={i} {...props} idPrefix={idPrefix} />
         return (
           <NearSlot
@@ -54,11 +56,12 @@ interface SectionProps {
   growing: boolean
   idPrefix: string
   artifacts: boolean
+  targets: Links | undefined
 }
 
-const Section = memo(function Section({ text, growing, idPrefix, artifacts }: SectionProps) {
+const Section = memo(function Section({ text, growing, idPrefix, artifacts, targets }: SectionProps) {
   const [reader] = useState(() => new BlockReader())
-  const { tokens, links } = useMemo(() => reader.blocks(text, growing), [reader, text, growing])
+  const { tokens, links } = useMemo(() => reader.blocks(text, growing, targets), [reader, text, growing, targets])
   const last = tokens.findLastIndex(token => token.type !== 'space')
   const parts = Math.max(1, Math.ceil(tokens.length / partLength))
   return Array.from({ length: parts }, (_, i) => (

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { BlockReader } from './block-reader'
+import { BlockReader, linkTargets } from './block-reader'
 import { normalizeMathDelimiters } from './math'
 import { markdownBlocks } from './renderer'
 
@@ -60,12 +60,16 @@ test('while it grows, blocks that are done stay the same objects', () => {
   expect(same.length).toBeGreaterThan(before.length * 0.8)
 })
 
-test('targets at the end reach the links at the beginning', () => {
-  const long = `See [this][a].\n\n${'Words.\n\n'.repeat(2000)}`
+test('targets at the end reach the links at the beginning, in whatever section these stand', () => {
+  const long = `See [this][a] and [key].\n\n${'Words.\n\n'.repeat(2000)}`
   const reader = new BlockReader()
   for (let length = 0; length < long.length; length += 500) reader.blocks(long.slice(0, length), true)
-  const { tokens } = reader.blocks(`${long}[a]: https://example.com\n`, false)
-  expect(JSON.stringify(tokens[0])).toContain('https://example.com')
+  const end = '```\n[key]: value\n```\n\n[a]: https://example.com\n'
+  for (const sections of [[long + end], [long, end]]) {
+    const { tokens } = reader.blocks(sections[0] ?? '', false, linkTargets(sections))
+    expect(JSON.stringify(tokens[0])).toContain('https://example.com')
+    expect(JSON.stringify(tokens[0])).not.toContain('value')
+  }
 })
 
 test('a text that was replaced is read anew', () => {

@@ -3,6 +3,17 @@ import { normalizeMathDelimiters } from './math'
 import { markdownBlocks } from './renderer'
 import { trimIncompleteMarkdown } from './trim-incomplete'
 
+const noLinks: Links = {}
+
+/** The targets that a text, cut into sections, defines for its links. Only sections that may hold any are read. */
+export function linkTargets(sections: string[]): Links {
+  const links = sections
+    .filter(section => /^[ >]*\[[^\]\n]+\]:/m.test(section))
+    .map(section => markdownBlocks(normalizeMathDelimiters(section)).links)
+  const all: Links = Object.assign({}, ...links.reverse()) // of two, the first one counts
+  return Object.keys(all).length > 0 ? all : noLinks
+}
+
 export interface MarkdownBlocks {
   tokens: Token[]
   /** Targets that links name from anywhere in the text. Another object means other targets. */
@@ -20,22 +31,19 @@ export class BlockReader {
   /** The text that is done with, and its blocks. */
   private read = ''
   private finished: Token[] = []
-  private links: Links = {}
+  private targets = noLinks
+  private links = noLinks
   /** How long the rest has to be before the next try to finish a part of it. */
   private tryAt = restLength
 
-  blocks(whole: string, growing: boolean): MarkdownBlocks {
+  /** `targets`: of the whole text, once it is complete. They mostly stand at its end, and everything is read again. */
+  blocks(whole: string, growing: boolean, targets = noLinks): MarkdownBlocks {
     const text = whole.includes(manySpaces) ? whole.replace(/ {1000,}/g, manySpaces) : whole
-    if (!text.startsWith(this.read)) this.forget()
+    if (!text.startsWith(this.read) || targets !== this.targets) this.forget(targets)
     const rest = text.slice(this.read.length)
     const source = normalizeMathDelimiters(growing ? trimIncompleteMarkdown(rest) : rest)
     const { tokens, links } = markdownBlocks(source, this.links)
     if (Object.keys(links).length > Object.keys(this.links).length) this.links = links
-
-    // Link targets usually stand at the end, for links all over the text: that one time everything is read again.
-    if (!growing && this.read !== '' && Object.keys(links).length > 0) {
-      return markdownBlocks(normalizeMathDelimiters(text), links)
-    }
     const blocks = { tokens: [...this.finished, ...tokens], links: this.links }
     if (growing && source.length > this.tryAt) this.finish(rest, source, tokens)
     return blocks
@@ -64,10 +72,10 @@ export class BlockReader {
     }
   }
 
-  private forget(): void {
+  private forget(targets: Links): void {
     this.read = ''
     this.finished = []
-    this.links = {}
+    this.links = this.targets = targets
     this.tryAt = restLength
   }
 }
