@@ -252,6 +252,26 @@ test('"Yes" is asked about as what its dialog asks, whichever way it is pressed;
   expect(await desk.run(click(50), key('Return'))).toEqual(containing('Clicked', 'Pressed Enter'))
 })
 
+test('text goes past a button that has the keyboard, unless it would press that or answer a question', async () => {
+  const desk = await startDesk([windowOf('Calculator')], { Calculator: 'full' })
+  const button = (name: string) => ({ name, type: 'Button' })
+  let focused = button('4')
+  let controls = [{ name: '4', type: 'Text' }, ...[...'0123456789+-×÷='].map(button)]
+  desk.answers.focused = () => ({ el: focused })
+  desk.answers.shown = () => ({ controls })
+  const refused = containing('which this would press')
+  expect(await desk.run(type('*6='))).toEqual(['Typed 3 characters into Calculator.'])
+  for (const text of ['6 ', 'a\n', 'a\tb']) expect(await desk.run(type(text))).toEqual(refused)
+  for (const control of ['MenuItem', 'Hyperlink']) {
+    focused = { name: 'Copy', type: control }
+    expect(await desk.run(type('6'))).toEqual(refused)
+  }
+  focused = button('No')
+  controls = [{ name: 'Clear the tape?', type: 'Text' }, button('Yes'), focused]
+  expect(await desk.run(type('6'))).toEqual(refused)
+  expect(desk.input()).toEqual(['type *6%3D'])
+})
+
 test('a menu is worked by clicks, which are asked about with either button, and by letters', async () => {
   const desk = await startDesk([windowOf('Mail')], { Mail: 'full' })
   const entry = { name: 'Delete', type: 'MenuItem', key: 'D' }

@@ -1,5 +1,5 @@
 import type { UiaAnswer, UiaElement, UiaShown } from '../../../desktop'
-import { askedBy, costOf } from '../../../shared/tools/risky-questions'
+import { askedBy, costOf, type Dialog } from '../../../shared/tools/risky-questions'
 import { asRead, saving } from '../../../shared/tools/risky-words'
 import type { Target } from '../apps/apps'
 import type { ComputerCall } from './call'
@@ -101,16 +101,27 @@ const isWords = /^(Text|Window|Pane|Group|Custom|Image|)$/
 const isPressed = /^(Button|SplitButton|Hyperlink|MenuItem|TabItem|ListItem|TreeItem|DataItem)$/
 const wantsInput = /^(Edit|Document|ComboBox|Slider|Spinner|Tab|ProgressBar|MenuBar)$/
 
-/** What a press answers there. What isn't saved is lost. */
-function riskInDialog(pressed: ClickTarget, { controls = [], more }: UiaShown, around: UiaElement[] = []) {
+function dialogIn({ controls = [], more }: UiaShown, around: UiaElement[] = []): Dialog {
   // A window to work in may have a dialog within, which is often named by its question.
   const shown = more ? around.slice(0, -1) : controls.filter(({ kind }) => kind !== 'icon') // a drawn question mark
   const named = (types: RegExp) => shown.flatMap(({ name = '', type = '' }) => (types.test(type) && name ? name : []))
-  const words = named(isWords).join('\n')
+  const onlyAsks = !more && !shown.some(({ type = '' }) => wantsInput.test(type))
+  return { words: named(isWords).join('\n'), buttons: named(isPressed).map(asRead), onlyAsks }
+}
+
+/** Whether the control with the keyboard stands in a dialog that waits for an answer. */
+export async function isInQuestion(call: ComputerCall, { win }: Target, { el, up }: UiaAnswer): Promise<boolean> {
+  const dialog = dialogIn(await call.computer.uia.shownIn(win), up)
+  return [asRead(el?.name ?? ''), ...dialog.buttons].some(answer => askedBy(answer, dialog) !== '')
+}
+
+/** What a press answers there. What isn't saved is lost. */
+function riskInDialog(pressed: ClickTarget, shown: UiaShown, around?: UiaElement[]) {
+  const dialog = dialogIn(shown, around)
+  const { words } = dialog
   const isSaved = saving.test(`${words} ${pressed.name}`)
   if (saysNo(pressed)) return isSaved ? { risk: 'delete' as const, about: words || pressed.name } : null
-  const onlyAsks = !more && !shown.some(({ type = '' }) => wantsInput.test(type))
-  const about = askedBy(asRead(pressed.name), { words, buttons: named(isPressed).map(asRead), onlyAsks })
+  const about = askedBy(asRead(pressed.name), dialog)
   const risk = costOf(about) ?? riskWords.find(([, words]) => words.test(about))?.[0] ?? 'answer'
   const isMild = risk !== 'pay' && (isSaved || takesBack.test(about))
   return about ? { risk: isMild ? 'answer' : risk, about } : null

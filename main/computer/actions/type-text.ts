@@ -5,7 +5,7 @@ import { Refusal } from '../../../shared/tools/tool-failure'
 import { isBrowserApp } from '../apps/tiers'
 import { badArguments, type ComputerCall, declined, settle } from './call'
 import { refusePasswordBox } from './passwords'
-import { pressByKeys } from './presses'
+import { isInQuestion, pressByKeys } from './presses'
 import { refuseCommand, undoProgramName } from './programs'
 import { askComputerApproval } from './question'
 import { isMessagingApp, isPressedByKeys } from './risks'
@@ -80,7 +80,9 @@ async function nextPart(
     return { part: rest, focused }
   }
   const { name = '', type } = focused.el
-  if (isPressedByKeys(focused.el) === true) {
+  // A calculator takes what is typed, whichever of its buttons has the keyboard.
+  const isTaken = type === 'Button' && !/[ \t\r\n]/.test(rest) && !(await isInQuestion(call, target, focused))
+  if (isPressedByKeys(focused.el) === true && !isTaken) {
     const reason = `the keyboard is on "${ellipsize(name, 60)}", which this would press: click into a text box first.`
     throw new Refusal(translate('这里不能输入'), reason)
   }
