@@ -8,6 +8,7 @@ test.each([
   ['Leave the team?', ['Go on', 'Later', 'More', '×']],
   ['Your points go to Bob.', ['OK', 'Back']],
   ['要转给小王吗？', ['好的', '取消']],
+  ['要停掉所有广告吗？', ['暂停', '暂不']],
   ['All files will be deleted.', ['Next', 'Back', 'Cancel']],
   ['Delete it?', ['Yes', 'Yes to all', 'No', 'No to all', 'Cancel']],
   ['Your card will be charged €9.', ['Fine', '×']],

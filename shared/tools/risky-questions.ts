@@ -16,9 +16,9 @@ const mostButtons = 4
 
 /** The steps of an assistant. */
 const goesOn =
-  /^\W*(next|continue|finish)\b|^(下一步|继续|完成|次へ|다음|weiter|fertig|suivant|siguiente|avanti|далее)/i
+  /^(next|continue|finish)\b|^(下一步|继续|完成|次へ|다음|weiter|fertig|suivant|siguiente|avanti|далее)/i
 const goesBack =
-  /^\W*(back|previous)( step)?\W*$|^(上一步|返回|戻る|前へ|이전|zurück|précédent|retour|atrás|anterior|indietro|назад)/i
+  /^(back|previous)( step)?\W*$|^(上一步|返回|戻る|前へ|이전|zurück|précédent|retour|atrás|anterior|indietro|назад)/i
 
 /**
  * What the user has to be told before this answer is given; empty where nothing is asked. A dialog with few buttons, one

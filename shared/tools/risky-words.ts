@@ -46,7 +46,7 @@ export const refuses = anyOf(
 /** Buttons that take the question away. "Cancel order" is an answer. */
 export const cancels = anyOf(
   /^(cancel|abort)(?! \w)|^((go )?back|keep|stay|((maybe|remind me|ask me) )?later)\b(?!.*\b(and|yes|continue)\b)/,
-  /^取消(?![一-鿿])|^(返回|保留|稍后|稍後|以后|暂|キャンセル|後で|취소|나중에)/,
+  /^取消(?![一-鿿])|^(返回|保留|稍后|稍後|以后|暂(?!停)|キャンセル|後で|취소|나중에)/,
   /^(abbrechen|behalten|später|annuler|plus tard|cancelar|más tarde|annulla|отмена|позже)(?! ?[a-zà-ÿа-я])/,
 )
 /** Buttons that let things be as they are, or only tell more. The cross of a pop-up may have no name but that of its style. */
@@ -63,8 +63,11 @@ export const saving = /\bsav(e|ing)\b(?! ?[\d€$£¥])|保存|另存|儲存|저
 export const tellsAbout =
   /^(how|why|what|when|where|who|about|learn|read|help|wie|comment|cómo)\b|^(如何|怎|为什么|什么|关于)/i
 
-/** What people read: no marks of shortcut letters, nor the gaps that some programs put between two Chinese characters. */
+/**
+ * What people read: no marks of shortcut letters, no sign before the words, nor the gaps that some programs put between two
+ * Chinese characters.
+ */
 export function asRead(name: string): string {
   const shown = name.normalize('NFKC').replace(/[\p{Cf}&]/gu, '')
-  return shown.replace(/(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu, '').trim()
+  return shown.replace(/^[^\p{L}\p{N}.]+(?=\p{L})|(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu, '').trim()
 }

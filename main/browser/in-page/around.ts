@@ -32,7 +32,7 @@ const toWriteIn = 'input:not([type=hidden], [type=submit], [type=button], [type=
  */
 export function dialogAround(element: HTMLElement): Dialog | null {
   const { box, words, controls } = boxAround(element)
-  if (!box || tickRoles.has(roleOf(element)) || isWord(element)) return null
+  if (!box || isWord(element)) return null
   const buttons = controls.filter(one => !tickRoles.has(roleOf(one))).map(one => asRead(nameOf(one, roleOf(one))))
   if (!isDialog(box) && !buttons.some(name => declines.test(name))) return null
   return {

@@ -56,7 +56,7 @@ export class BrowserTab {
     }
     page.confirms = async question => {
       if (!this.confirm || this.held) return true
-      this.confirming = this.confirm(question.slice(0, longestDialog)).finally(() => (this.confirming = undefined))
+      this.confirming = this.confirm(question).finally(() => (this.confirming = undefined))
       return this.confirming
     }
     page.on('dialog', ({ kind, text, accepted }) => {

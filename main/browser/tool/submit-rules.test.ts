@@ -5,6 +5,7 @@ import { needsSubmitConfirmation } from './submit-rules'
 const form = { submits: true, posts: false, gets: false, search: false, password: false, fields: 2, button: 'Next' }
 const asking = (words: string) => ({ dialog: { words, buttons: ['Yes', 'No'], onlyAsks: true } })
 const field = { role: 'textbox', tag: 'input' }
+const tick = { role: 'checkbox', tag: 'input', form: { ...form, submits: false, fields: 1, button: 'Yes' } }
 
 test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | null]>([
   ['Top-up now', {}, 'click', 'pay'],
@@ -34,6 +35,9 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
   ['Yes', asking('Leave the team?'), 'click', 'ask'],
   ['Yes', asking('Leave the team for €9?'), 'click', 'pay'],
   ['Delete', asking('Delete the lamp for €9?'), 'click', 'ask'],
+  ['Go on for €9', asking('Leave the team?'), 'click', 'pay'],
+  ['Always', { ...tick, ...asking('Leave the team?') }, 'click', null],
+  ['Not again', { ...tick, ...asking('Leave the team?') }, 'enter', 'ask'], // it presses "Yes"
   ['No, thanks', asking('Save your card for next time?'), 'click', null],
   ['Don’t save', {}, 'click', 'ask'],
   ['×', { title: 'Delete' }, 'click', 'ask'],

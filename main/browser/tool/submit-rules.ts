@@ -71,14 +71,17 @@ export function needsSubmitConfirmation(
     const place = name.search(words)
     return place === 0 || (place > 0 && (isButton || isShort)) || (isButton && others.test(name))
   }
-  // "Yes" means what the dialog asks. In a menu or a form, entries of lists answer nothing.
-  const answers = isButton || (!isFree && (role === 'link' || enter || dialog?.onlyAsks))
-  const question = dialog && answers ? (isFree ? deletionAround : askedBy)(name, dialog) : ''
+  // "Yes" means what the dialog asks. In a menu or a form, entries of lists answer nothing, and a tick nowhere does.
+  const isTick = /^(checkbox|radio|switch)$/.test(role)
+  const answers = isButton || (!isFree && (role === 'link' || enter || (dialog?.onlyAsks && !isTick)))
+  // In fields and boxes to tick, Enter presses the button of their form.
+  const button = enter && tag === 'input' && form ? asRead(form.button) : ''
+  const answer = (!isButton && button) || name
+  const question = dialog && answers ? (isFree ? deletionAround : askedBy)(answer, dialog) : ''
   const ask = (what: string, pay = false) => ({ what, pay, question })
   if (says(payWords, inOtherLanguages.pay)) return ask(name, true)
-  const button = enter && tag === 'input' && form ? asRead(form.button) : ''
   if (payWords.test(button) || inOtherLanguages.pay.test(button)) return ask(button, true)
-  if (question) return ask(name, !isFree && costOf(question) === 'pay')
+  if (question) return ask(answer, !isFree && costOf(`${question}\n${answer}`) === 'pay')
   if (says(deleteWords, inOtherLanguages.delete) || (hasSign && bin.test(name))) return ask(name)
   if (!isFree && refuses.test(name) && saving.test(name)) return ask(name) // what isn't saved is lost
   // What has the keyboard inside a frame can't be seen, and shops keep their tills in frames.

@@ -124,6 +124,7 @@ describe.concurrent('sending and paying', () => {
       true,
       '<x-box><template shadowrootmode="open"><div role="dialog"><slot></slot></div></template>Leave the team?<button>Yes</button><button>No</button></x-box>',
     ],
+    [true, '<div role="dialog">Leave the team?<button>✅ Yes</button><button>❌ No</button></div>'],
     [
       false,
       '<div role="dialog">Your plan?<label><input type="radio">Small</label><button>Next</button><button disabled>Back</button><button>Cancel</button></div>',
@@ -419,7 +420,7 @@ describe.concurrent('pages that misbehave', () => {
 
 test('what a page asks before it deletes or pays, the user answers, however long that takes', async () => {
   const { act, approve } = await visit(`<button onclick="this.textContent = confirm('Delete all?')">×</button>
-    <button onclick="this.textContent = confirm('Pay 9 €?')">Next</button>`)
+    <button onclick="this.textContent = confirm('Our terms. '.repeat(40) + 'Pay 9 €?')">Next</button>`)
   approve.mockImplementationOnce(() => new Promise(resolve => setTimeout(resolve, 11_000, false)))
   const refused = (await act('click', { ref: 1 })).text
   expect(refused).toContain('confirm: Delete all? (answered Cancel')
@@ -427,7 +428,7 @@ test('what a page asks before it deletes or pays, the user answers, however long
   expect((await act('click', { ref: 2 })).text).toContain('button "true"')
   expect(approve.mock.calls.flat()).toMatchObject([
     { title: '网页要你确认：Delete all?', scope: expect.stringMatching(/^browser:/) },
-    { title: '网页要你确认：Pay 9 €?', pay: true, once: true },
+    { title: expect.stringMatching(/^网页要你确认：Our terms.*Pay 9 €\?$/), pay: true, once: true },
   ])
   const dialog = await visit('<div role="alertdialog">Remove Ada? <button>Yes</button> <button>Back</button></div>')
   for (const ref of [1, 2]) await dialog.act('click', { ref })
