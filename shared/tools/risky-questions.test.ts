@@ -5,6 +5,7 @@ const days = Array.from({ length: 30 }, (_, i) => String(i + 1))
 
 test.each([
   ['Leave the team?', ['Yes', 'No']],
+  ['Copy all of it to Bob?', ['Backup', 'Back']],
   ['Leave the team?', ['Go on', 'Later', 'More', '×']],
   ['Your points go to Bob.', ['OK', 'Back']],
   ['要转给小王吗？', ['好的', '取消']],
@@ -20,8 +21,10 @@ test.each([
 
 test.each([
   ['Which plan suits you?', ['Next', 'Back', 'Cancel'], true],
+  ['Which plan suits you?', ['Previous', 'Next', 'Cancel'], true],
   ['When do you arrive?', [...days, 'Cancel'], true],
   ['Go on shopping or check out?', ['Go on', 'See basket', '×'], true],
+  ['It is in your basket.', ['See basket', 'Back to the shop'], true],
   ['Which address?', ['OK', 'Cancel'], false],
 ])('"%s" asks nothing by %j', (words, buttons, onlyAsks) => {
   expect(askedBy(buttons[0] ?? '', { words, buttons, onlyAsks })).toBe('')

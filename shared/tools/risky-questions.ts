@@ -14,11 +14,11 @@ export interface Dialog {
 /** With more, it is a calendar, a menu or a page. */
 const mostButtons = 4
 
-/** The steps of an assistant. */
-const goesOn =
-  /^(next|continue|finish)\b|^(下一步|继续|完成|次へ|다음|weiter|fertig|suivant|siguiente|avanti|далее)/i
+const goesOn = /^(next|continue|finish)\b|^(下一步|继续|完成|次へ|다음|weiter|fertig|suivant|siguiente|avanti|далее)/i
 const goesBack =
   /^(back|previous)( step)?\W*$|^(上一步|返回|戻る|前へ|이전|zurück|précédent|retour|atrás|anterior|indietro|назад)/i
+/** An assistant has both. */
+const steps = [goesOn, goesBack]
 
 /**
  * What the user has to be told before this answer is given; empty where nothing is asked. A dialog with few buttons, one
@@ -27,7 +27,8 @@ const goesBack =
  */
 export function askedBy(answer: string, { words, buttons, onlyAsks }: Dialog): string {
   if (declines.test(answer)) return ''
-  const isStep = goesOn.test(answer) && buttons.some(name => goesBack.test(name))
+  const isAssistant = steps.every(words => buttons.some(name => words.test(name)))
+  const isStep = isAssistant && steps.some(words => words.test(answer))
   const canRefuse = buttons.some(name => refuses.test(name) || cancels.test(name))
   if (onlyAsks && canRefuse && buttons.length <= mostButtons && !isStep) return words || answer
   // "Go on shopping or check out?" leaves the choice.

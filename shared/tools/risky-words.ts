@@ -43,10 +43,10 @@ export const refuses = anyOf(
   /^(nein|nicht|non?|ne pas|refuser|rechazar|rifiuta|não|recusar|нет|не|отклонить)(?![a-zà-ÿа-я])|\bablehnen$/,
   /without saving|不保存|不儲存|保存しない|저장 ?안|ohne (zu )?speichern|sans enregistrer|sin guardar|senza salvare|sem salvar|без сохранения/,
 )
-/** Buttons that take the question away. "Cancel order" is an answer. */
+/** Buttons that take the question away. "Cancel order" is an answer, and "Back to the shop" leads on. */
 export const cancels = anyOf(
-  /^(cancel|abort)(?! \w)|^((go )?back|keep|stay|((maybe|remind me|ask me) )?later)\b(?!.*\b(and|yes|continue)\b)/,
-  /^取消(?![一-鿿])|^(返回|保留|稍后|稍後|以后|暂(?!停)|キャンセル|後で|취소|나중에)/,
+  /^(cancel|abort|(go )?back)\b(?! \w)|^(keep|stay|((maybe|remind me|ask me) )?later)\b(?!.*\b(and|yes|continue)\b)/,
+  /^(取消|返回)(?![一-鿿])|^(保留|稍后|稍後|以后|暂(?!停)|キャンセル|後で|취소|나중에)/,
   /^(abbrechen|behalten|später|annuler|plus tard|cancelar|más tarde|annulla|отмена|позже)(?! ?[a-zà-ÿа-я])/,
 )
 /** Buttons that let things be as they are, or only tell more. The cross of a pop-up may have no name but that of its style. */
