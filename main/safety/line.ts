@@ -186,12 +186,9 @@ export class Line {
   }
 
   demandCopy(path: string, to: string, folders: readonly string[], moves = false): void {
-    this.demandInside([path, to], folders)
+    this.demandInside([to], folders)
     for (const folder of folders) {
       const place = resolve(folder, to)
-      // Beside the open folders there is only the one for what is temporary: what is moved there is as good as deleted.
-      const isOpen = (one: string) => isInsideFolders(one, this.roots)
-      this.demand(!moves || isOpen(place) || !isOpen(resolve(folder, path)))
       const isInto = isFolder(place) || this.made.get(place) === '' || /[\\/]$/.test(to)
       for (const one of placesNamed(resolve(folder, path)))
         for (const copy of placesOfCopy(one, place, isInto)) this.demandWritable(copy, [folder])
@@ -204,6 +201,10 @@ export class Line {
           for (const target of this.filesMeant(to, folder)) this.write({ path: target, from: one, moves })
       }
     }
+    this.demandInside([path], folders) // what it overwrites is copied all the same
+    // Beside the open folders there is only the one for what is temporary: what is moved there is as good as deleted.
+    const isOpen = (folder: string, one: string) => isInsideFolders(resolve(folder, one), this.roots)
+    this.demand(!moves || folders.every(folder => isOpen(folder, to) || !isOpen(folder, path)))
   }
 
   /** Writes to a file, or to all that a pattern stands for. */

@@ -104,6 +104,7 @@ test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, i
     'ln -sf AGENTS.md prices.txt',
     'ln -f AGENTS.md prices.txt',
     'sed -i s/10/12/ prices.txt; rm -rf o* missing',
+    'cp /etc/hosts prices.txt',
     'no-such-program > prices.txt',
     'cat missing $(no-such-program) > prices.txt',
     'for f in prices; do chmod 600 $f.txt && echo 12 > $f.txt; done',
