@@ -8,6 +8,7 @@ test.each([
   ['app://zivel/__capture/2', 'http://app.zivel.localhost/~0123/app/zivel/__capture/2'],
   ['zivel-file://att/a b.png', 'http://app.zivel.localhost/~0123/zivel-file/att/a b.png'],
   ['zivel-icon://example.org/', 'http://app.zivel.localhost/~0123/zivel-icon/example.org/'],
+  ['zivel-file://a/../../https/example.org/', 'zivel-file://a/../../https/example.org/'],
   ['zivel-preview://artifact/x?r=2', 'http://artifact.zivelpreview.localhost/x?r=2'],
   ['https://example.org/app://zivel/', 'https://example.org/app://zivel/'],
   ['data:text/plain,app://zivel/', 'data:text/plain,app://zivel/'],

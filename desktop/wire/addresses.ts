@@ -21,8 +21,11 @@ export function toBrowser(address: string, key: string): string {
   const [, scheme, host, path = ''] = /^([\w-]+):\/\/([^/?#]*)(.*)$/s.exec(address) ?? []
   if (scheme === 'app') return `${appOrigin}${path.startsWith('/__') ? `${key}/app/${host}` : ''}${path}`
   if (scheme === 'zivel-preview') return `http://${host}.${previewHost}${path}`
-  if (scheme === 'zivel-file' || scheme === 'zivel-icon') return `${appOrigin}${key}/${scheme}/${host}${path}`
-  return address
+  if (scheme !== 'zivel-file' && scheme !== 'zivel-icon') return address
+  const place = `${appOrigin}${key}/${scheme}/`
+  const found = place + host + path
+  // A model may have written it: with ".." in it, the browser would go on to what lies beside, such as the web.
+  return new URL(found).href.startsWith(place) ? found : address
 }
 
 /** Where a medium of the web is found: our pages load from this server alone. */
