@@ -49,7 +49,8 @@ export class ServedSchemes implements Schemes {
   lendFiles(): { rewrite(html: string): string; end(): void } {
     const path = `/~${randomBytes(16).toString('hex')}/`
     const takeBack = this.server.route('preview', path, (request, response, url) => {
-      response.appendHeader('Content-Security-Policy', previewPolicy) // a lent file may be a page itself
+      // A lent file may be a page itself, and then loads nothing for a page that may not.
+      for (const policy of [previewPolicy, fromHere]) response.appendHeader('Content-Security-Policy', policy)
       response.setHeader('Access-Control-Allow-Origin', '*') // the page has no origin of its own
       return this.answer(`zivel-file://${url.pathname.slice(path.length)}${url.search}`, request, response)
     })
