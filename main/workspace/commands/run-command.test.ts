@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { chmodSync, existsSync, readdirSync, renameSync, statSync, symlinkSync, truncateSync } from 'node:fs'
+import { chmodSync, existsSync, readdirSync, renameSync, rmSync, statSync, symlinkSync, truncateSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 import type { CommandMeta } from '../../../shared/workspace'
@@ -289,6 +289,18 @@ test.skipIf(lacks.shell)('what the user has changed since a command is copied be
   expect(space.read('other.md')).toBe('moved')
   await rewindFiles([...first, ...second], undoing)
   expect(space.read('notes.md')).toBe('mine')
+})
+
+test.skipIf(lacks.shell)('what the user does while the question is open is copied, too', async () => {
+  const space = new Workspace({ 'a.txt': 'a', 'b.txt': 'b', 'old/c.txt': 'c' })
+  space.answer = () => {
+    rmSync(space.path('b.txt'))
+    for (const name of ['new.txt', 'old/new.txt']) space.write(name, 'mine')
+    return true
+  }
+  const changes = await chatIn(space, { mode: 'ask' }).run('cp a.txt b.txt; cp a.txt new.txt; rm -r old')
+  const names = changes.map(({ path }) => relative(space.root, path)).sort()
+  expect(names).toEqual(['new.txt', join('old', 'c.txt'), join('old', 'new.txt')])
 })
 
 test.skipIf(lacks.shell)('where no copy can be made, it asks', async () => {

@@ -41,6 +41,7 @@ export class OverwrittenFiles {
   changes: Copy[] = []
   /** Those that hold nothing any more, which the command may not have been meant to do. */
   emptied: string[] = []
+  private written: Written[] = []
   private readonly found = new Set<string>()
   /** Made by the chat's commands. */
   private readonly own: Files = new Map()
@@ -53,7 +54,10 @@ export class OverwrittenFiles {
   constructor(private readonly place: Place) {}
 
   /** Looks for them, and answers whether all can be copied. Of whole folders, only what isn't too much is. */
-  async find({ written }: Verdict): Promise<boolean> {
+  async find({ written }: Pick<Verdict, 'written'>): Promise<boolean> {
+    this.written = written
+    this.found.clear()
+    this.own.clear()
     const drive = await statfs(dirname(this.place.backupDir)).catch(() => null)
     this.room = Math.min(largestCopy, drive ? drive.bavail * drive.bsize : largestCopy)
     const named = written.filter(({ whole }) => !whole)
@@ -85,6 +89,7 @@ export class OverwrittenFiles {
   }
 
   async copy(): Promise<void> {
+    await this.find({ written: this.written }) // the question may have been open for long, and the user has worked on
     this.before = await versionsAt(this.made)
     const copies = await sideBySide([...this.found], async path => ({
       path,
