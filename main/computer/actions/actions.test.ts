@@ -2,7 +2,6 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { HelperWindow } from '../../../desktop'
 import type { AppGrant } from '../../../shared/settings/settings'
 import { act, click, look, startDesk, windowOf } from '../computer.fixture'
 
@@ -465,8 +464,10 @@ test('an allowed app is brought to the front or started, also through a launcher
 })
 
 test('the list of allowed apps holds in every chat, also for a program to which such an app hands over', async () => {
-  const wins: HelperWindow[] = []
+  const another = { exe: 'C:\\Program Files\\Drawing.exe' }
+  const wins = [windowOf('Sketch Vault')]
   const desk = await startDesk(wins, { Sketch: 'full' })
+  desk.answers.fore = () => ({ win: wins.at(-1) })
   const { shell } = desk.platform
   const menu = join(desk.helper.appDir, 'Microsoft/Windows/Start Menu/Programs')
   mkdirSync(menu, { recursive: true })
@@ -477,8 +478,8 @@ test('the list of allowed apps holds in every chat, also for a program to which 
   for (const convId of ['first', 'second', 'third']) {
     const request = await desk.send(steps, { convId })
     await expect.poll(() => shell.opened.splice(0)).toEqual([join(menu, 'Sketch.lnk')])
-    if (convId !== 'third') wins.unshift(windowOf('Sketchbook'))
-    const told = containing('allowed already) (not open yet', 'Sketch is in front: "A Sketchbook file"', 'Pressed 1')
+    if (convId !== 'third') wins.push(windowOf('Sketch', 0, another))
+    const told = containing('allowed already) (not open yet', 'Sketch is in front: "A Sketch file"', 'Pressed 1')
     expect(await desk.results(request)).toEqual(told)
   }
 

@@ -62,23 +62,24 @@ async function start({ shell, app }: Platform, { name }: Grant, command: string,
 async function awaitWindow(call: ComputerCall, grant: Grant, before: HelperWindow[]): Promise<HelperWindow> {
   const { computer, session } = call
   const { apps, helper } = computer
-  /** A launcher hands over to another program, whose window bears the app's name. So may a page in a browser. */
-  const isHandedOver = (win: HelperWindow, names: string[]) => {
+  const wanted = normalizeAppName(grant.name)
+  /** A launcher hands over to another program, whose new window bears the app's name. So may a page in a browser. */
+  const isHandedOver = (win: HelperWindow, looks: number) => {
     const app = apps.identify(win)
     if (win.ghost || win.min || win.w <= 100 || app.key === 'tavrin' || app.key === 'shell') return false
-    const isNamed = [app.name, ...names].some(name => normalizeAppName(name).includes(normalizeAppName(grant.name)))
-    return isNamed && apps.covers({ ...grant, successors: [app] }, app)
+    const own = normalizeAppName(app.name)
+    const isNew = !before.some(({ hwnd }) => hwnd === win.hwnd)
+    // Some apps open no second window beside the one that another conversation has left open.
+    const isIt = isNew
+      ? `${own} ${normalizeAppName(win.title)}`.includes(wanted)
+      : looks >= looksForNew && own === wanted
+    return isIt && apps.covers({ ...grant, successors: [app] }, app)
   }
   for (let looks = 0; looks < 40; looks++) {
     await settle(call, 250)
     call.signal.throwIfAborted()
     const wins = await helper.windows().catch(() => []) // the next look may do
-    const isNew = (win: HelperWindow) => !before.some(({ hwnd }) => hwnd === win.hwnd)
-    const win =
-      windowOf(call, grant, wins) ??
-      wins.find(win => isNew(win) && isHandedOver(win, [win.title])) ??
-      // Some apps open no second window beside the one of an earlier conversation.
-      (looks >= looksForNew ? wins.find(win => isHandedOver(win, [])) : undefined)
+    const win = windowOf(call, grant, wins) ?? wins.find(win => isHandedOver(win, looks))
     if (!win) continue
     const app = apps.identify(win)
     if (!apps.covers(grant, app)) session.successors.set(grant.key, [...(grant.successors ?? []), app])
