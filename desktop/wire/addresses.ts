@@ -12,6 +12,9 @@ export const hostRules = (port: number) => ownHosts.map(host => `MAP ${host} 127
 export const launchAddress = (id: string) => `${appOrigin}/@open/${id}`
 export const launchedId = (address: string) => /\/@open\/(\w+)$/.exec(address)?.[1] ?? null
 
+/** The key comes again behind the scheme: from an address that a model wrote, ".." would lead to another scheme's. */
+const placeOf = (scheme: string, key: string) => `${appOrigin}${key}/${scheme}${key}/`
+
 /**
  * What the browser loads for an address of ours; others stay as they are. Pages of the program are plain paths. All
  * else under `app:` and the other schemes belongs to the user: it lies under `key`, a path that only our own pages of
@@ -19,17 +22,14 @@ export const launchedId = (address: string) => /\/@open\/(\w+)$/.exec(address)?.
  */
 export function toBrowser(address: string, key: string): string {
   const [, scheme, host, path = ''] = /^([\w-]+):\/\/([^/?#]*)(.*)$/s.exec(address) ?? []
-  if (scheme === 'app') return `${appOrigin}${path.startsWith('/__') ? `${key}/app/${host}` : ''}${path}`
+  if (scheme === 'app') return (path.startsWith('/__') ? placeOf(scheme, key) + host : appOrigin) + path
   if (scheme === 'zivel-preview') return `http://${host}.${previewHost}${path}`
-  if (scheme !== 'zivel-file' && scheme !== 'zivel-icon') return address
-  const place = `${appOrigin}${key}/${scheme}/`
-  const found = place + host + path
-  // A model may have written it: with ".." in it, the browser would go on to what lies beside, such as the web.
-  return new URL(found).href.startsWith(place) ? found : address
+  if (scheme === 'zivel-file' || scheme === 'zivel-icon') return placeOf(scheme, key) + host + path
+  return address
 }
 
 /** Where a medium of the web is found: our pages load from this server alone. */
-export const throughServer = (address: string, key: string) => `${appOrigin}${key}/web/${encodeURIComponent(address)}`
+export const throughServer = (address: string, key: string) => placeOf('web', key) + encodeURIComponent(address)
 
 /** The way back from both. */
 export function fromBrowser(address: string, key: string): string {
@@ -37,6 +37,7 @@ export function fromBrowser(address: string, key: string): string {
   const rest = address.slice(origin.length)
   if (host.endsWith(`.${previewHost}`)) return `zivel-preview://${host.slice(0, -previewHost.length - 1)}${rest}`
   if (origin !== appOrigin) return address
-  if (rest.startsWith(`${key}/web/`)) return decodeURIComponent(rest.slice(`${key}/web/`.length))
-  return rest.startsWith(`${key}/`) ? rest.slice(key.length + 1).replace('/', '://') : `app://zivel${rest}`
+  const medium = address.split(placeOf('web', key))[1]
+  if (medium) return decodeURIComponent(medium)
+  return rest.startsWith(`${key}/`) ? rest.slice(key.length + 1).replace(`${key}/`, '://') : `app://zivel${rest}`
 }

@@ -68,6 +68,7 @@ test('our pages load nothing from elsewhere themselves, and get by way of us wha
   const answers = await run(`
     const refused = new Promise(resolve => addEventListener('securitypolicyviolation', e => resolve(e.blockedURI)))
     new Image().src = 'https://stranger.example/a.png'
+    for (const up of ['../..', '../../..']) await fetch(port.loadable('zivel-file://a/' + up + '/https/stranger.example/c'))
     const address = port.fromWeb('https://stranger.example/b.png?d=1')
     const text = await (await fetch(address, { headers: { Range: 'bytes=0-' } })).text()
     return [await refused, text, port.stored(address)]`)

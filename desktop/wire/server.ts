@@ -86,7 +86,7 @@ export class LocalServer {
       if (route) await route.respond(request, response, url)
       else end(response, 404, 'Not found')
     } catch (error) {
-      this.log('server:', url.pathname.replace(this.key, '/~'), error)
+      this.log('server:', url.pathname.replaceAll(this.key, '/~'), error)
       if (response.headersSent) response.destroy()
       else end(response, 500, 'Failed')
     }
