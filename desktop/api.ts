@@ -419,8 +419,6 @@ export interface Answer {
   headers?: Record<string, string>
   /** Files are streamed. `end` is the last byte's position. */
   body?: string | Uint8Array | AsyncIterable<Uint8Array> | { file: string; start?: number; end?: number }
-  /** The page may load nothing from the web. */
-  offline?: boolean
 }
 
 // Network

@@ -265,14 +265,9 @@ test('an answer asks nothing of the web until the user clicks, and then for that
   )
   service.proxy.routes['stranger.test'] = stranger.port
   const at = 'http://stranger.test'
-  const pictures = `![lake](${at}/lake?d=secret) ![](http:stranger.test/odd) [song](${at}/a.mp3) [1](${at}/ "quoted")`
-  const drawing = `<svg xmlns="http://www.w3.org/2000/svg">\n<image href="https://stranger.test/b"/>\n</svg>`
-  await say(page, `#slow 40 #say ${pictures}\n\n\`\`\`svg\n${drawing}\n\`\`\`\n\nThat is all.`)
+  const pictures = `![lake](${at}/lake?d=secret) ![](http:stranger.test/odd) [song](${at}/a.mp3)`
+  await say(page, `#slow 40 #say ${pictures}\n\nThat is all.`)
   await finished()
-  await page.locator('.artifact-web', { hasText: 'stranger.test' }).waitFor()
-  await page.locator('.msg-assistant .cite').last().hover()
-  await page.locator('.cite-card').waitFor()
-  await page.keyboard.press('Escape')
   expect(asked).toEqual([])
   await page.getByRole('button', { name: /^lake.*stranger\.test/ }).press('Enter')
   await page.getByRole('button', { name: 'lake', exact: true }).and(page.locator('img:focus')).waitFor()

@@ -8,9 +8,6 @@ const world = 'runtime'
 const binding = 'report'
 const script = `${guard}\nlayer.start(${binding})`
 
-/** No policy of a page holds for its calls to other computers. */
-const withoutPeers = 'if (self !== top) delete self.RTCPeerConnection, delete self.webkitRTCPeerConnection'
-
 type Hear = (report: FrameReport, frame: Session) => void
 
 /**
@@ -26,7 +23,6 @@ export async function guardFrames(session: Session, hear: Hear, choose?: ChooseF
     session.send('Runtime.enable'),
     session.send('Runtime.addBinding', { name: binding, executionContextName: world }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: script, worldName: world }),
-    session.send('Page.addScriptToEvaluateOnNewDocument', { source: withoutPeers }),
     choose && answerFileFields(session, choose),
     holdTargets(session, ({ session: frame }) => guardFrames(frame, hear, choose), 'iframe'),
   ])

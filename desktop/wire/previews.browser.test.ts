@@ -25,8 +25,7 @@ beforeAll(async () => {
   })
   for (const scheme of ['zivel-preview', 'zivel-file']) {
     schemes.handle(scheme, ({ url }) => {
-      const offline = url.pathname === '/offline'
-      return { status: 200, headers: { 'Content-Type': 'text/html' }, body: pages.get(url.pathname), offline }
+      return { status: 200, headers: { 'Content-Type': 'text/html' }, body: pages.get(url.pathname) }
     })
   }
   window = await desktop.open()
@@ -46,16 +45,6 @@ function show(name: string, html: string): Promise<unknown> {
     document.body.append(frame)
   })`)
 }
-
-test('a preview calls no other computer past its policy, and offline loads nothing from the web', async () => {
-  const script = `<script>
-    onsecuritypolicyviolation = event => parent.postMessage(event.blockedURI, '*')
-    parent.postMessage(typeof RTCPeerConnection, '*')
-  </script><img src="https://stranger.example/a.png">`
-  await show('offline', script)
-  await expect.poll(() => window.page.run('said')).toEqual(['undefined', 'https://stranger.example/a.png'])
-  await window.page.run('said = []')
-})
 
 test('by itself, a preview reaches no other program and brings no foreign page', async () => {
   const fetches = (url: string) => `<script>fetch('${url}', { mode: 'no-cors' })</script>`

@@ -49,8 +49,7 @@ export class ServedSchemes implements Schemes {
   lendFiles(): { rewrite(html: string): string; end(): void } {
     const path = `/~${randomBytes(16).toString('hex')}/`
     const takeBack = this.server.route('preview', path, (request, response, url) => {
-      // A lent file may be a page itself, and then loads nothing for a page that may not.
-      for (const policy of [previewPolicy, fromHere]) response.appendHeader('Content-Security-Policy', policy)
+      response.appendHeader('Content-Security-Policy', previewPolicy) // a lent file may be a page itself
       response.setHeader('Access-Control-Allow-Origin', '*') // the page has no origin of its own
       return this.answer(`zivel-file://${url.pathname.slice(path.length)}${url.search}`, request, response)
     })
@@ -64,9 +63,8 @@ export class ServedSchemes implements Schemes {
     const url = new URL(address)
     const handler = this.handlers.get(url.protocol.slice(0, -1))
     if (!handler) return end(response, 404, 'Not found')
-    const { status, headers = {}, body, offline }: Answer = await handler({ url, headers: request.headers })
+    const { status, headers = {}, body }: Answer = await handler({ url, headers: request.headers })
     response.statusCode = status
-    if (offline) response.appendHeader('Content-Security-Policy', fromHere)
     for (const [name, value] of Object.entries(headers)) {
       // Policies add up; the page's own never replaces ours.
       if (name.toLowerCase() === 'content-security-policy') response.appendHeader(name, value)

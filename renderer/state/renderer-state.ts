@@ -31,7 +31,7 @@ export interface RendererState {
   cache: By<Conversation>
   /** Null while a new chat is drafted. */
   currentId: string | null
-  /** What the user has had it load from the web: addresses of media, ids of pages. */
+  /** Pictures, videos and sounds of the web that the user has had it load. */
   fromWeb: ReadonlySet<string>
   /** Request id of the turn that runs. */
   streaming: By<string>

@@ -41,8 +41,7 @@ export const applicationRequests = {
   openDataDir: ask<[], string>('shell:openDataDir'),
   setOverlay: ask<[colours: TitleBarColours], void>('window:overlay'),
   reloadWindow: ask<[], void>('window:reload'),
-  /** It is shown as `zivel-preview://artifact/<id>`, or `online-artifact` where it may load from the web. */
-  setArtifact: ask<[id: string, html: string, online: boolean], boolean>('artifact:set'),
+  setArtifact: ask<[id: string, html: string], boolean>('artifact:set'),
   saveFile: ask<[name: string, text: string], boolean>('artifact:save'),
   openInBrowser: ask<[name: string, html: string], boolean>('artifact:openInBrowser'),
 }

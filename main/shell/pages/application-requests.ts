@@ -38,8 +38,8 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
       await savePage(from)
       await from.reload({ veil: true })
     },
-    setArtifact(_from, id, html, online) {
-      artifacts.set(id, html, online)
+    setArtifact(_from, id, html) {
+      artifacts.set(id, html)
       return true
     },
     async saveFile(_from, name, text) {

@@ -11,10 +11,9 @@ export class Artifacts {
 
   constructor(private readonly previews: Previews) {}
 
-  /** `online`: the user lets the page load from the web. It then lies where such pages do. */
-  set(id: string, html: string, online: boolean): void {
+  set(id: string, html: string): void {
     this.remove(id)
-    this.pages.set(id, this.previews.add(online ? 'online-artifact' : 'artifact', id, html))
+    this.pages.set(id, this.previews.add('artifact', id, html))
     const [oldest] = this.pages.keys()
     if (this.pages.size > kept && oldest !== undefined) this.remove(oldest)
   }

@@ -58,7 +58,7 @@ test('the browser keeps no copy of stored files; captures and previews are there
     Uint8Array.of(1),
     404,
   ])
-  for (let i = 0; i < 41; i++) artifacts.set(`a${i}`, `page ${i}`, false)
+  for (let i = 0; i < 41; i++) artifacts.set(`a${i}`, `page ${i}`)
   expect((await load('zivel-preview://artifact/a40?r=2')).body).toBe('page 40')
   expect((await load('zivel-preview://artifact/a0')).body).toContain('预览内容已过期')
   const takeBack = previews.add('anim', 'a40', 'moving')

@@ -36,8 +36,7 @@ export function serveSchemes({ platform, appDir, attachments, captures, previews
   schemes.handle('zivel-preview', async ({ url }) => {
     if (url.host === 'assets') return fileIn(join(appDir, 'preview'), url, '', { 'Access-Control-Allow-Origin': '*' })
     const page = await previews.answer(url.host, pathIn(url))
-    if (!url.host.endsWith('artifact')) return page ?? notFound
-    return { ...withoutOrigin(page ?? expiredArtifact()), offline: url.host === 'artifact' }
+    return url.host === 'artifact' ? withoutOrigin(page ?? expiredArtifact()) : (page ?? notFound)
   })
   schemes.handle('zivel-icon', ({ url }) => siteIcons.answer(url.hostname.toLowerCase()))
   for (const scheme of ['http', 'https']) schemes.handle(scheme, request => fromWeb(platform.net, request))

@@ -1,10 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { previewSandbox, siteOf } from '../../../shared/basics/addresses'
+import { previewSandbox } from '../../../shared/basics/addresses'
 import { fnvHash } from '../../../shared/basics/hash'
 import { translate } from '../../../shared/texts/translate'
-import { Button } from '../../kit/Button'
-import { WebIcon } from '../../kit/icons'
-import { allowFromWeb, ipcClient, useStore } from '../../state'
+import { ipcClient } from '../../state'
 import type { Artifact } from './artifact'
 import { artifactPageHtml, guardedPage } from './artifact-page'
 import { keepFocus } from './keep-focus'
@@ -24,18 +22,11 @@ export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFr
   const [address, setAddress] = useState<string>()
   const [drawn, setDrawn] = useState<string>()
   const [thief, setThief] = useState<string>()
-  const [blocked, setBlocked] = useState<string[]>([])
   const frame = useRef<HTMLIFrameElement>(null)
-  const key = `${fnvHash(id)}-${fnvHash(code)}-${dark ? 'd' : 'l'}`
-  const online = useStore(({ fromWeb }) => fromWeb.has(code))
 
   useEffect(() => {
-    setBlocked([])
     const listener = ({ source, data }: MessageEvent) => {
-      if (source !== frame.current?.contentWindow) return
-      if (data === 'drawn') setDrawn(address)
-      if (/^(?:https|wss):/.test(data?.blocked))
-        setBlocked(sites => [...new Set([...sites, siteOf(data.blocked)])].slice(0, 6))
+      if (data === 'drawn' && source === frame.current?.contentWindow) setDrawn(address)
     }
     window.addEventListener('message', listener)
     return () => window.removeEventListener('message', listener)
@@ -47,15 +38,15 @@ export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFr
 
   useEffect(() => {
     let shown = true
-    const host = online ? 'online-artifact' : 'artifact'
-    ipcClient.setArtifact(key, guardedPage(artifactPageHtml({ kind, code }, dark)), online).then(
-      () => shown && setAddress(`zivel-preview://${host}/${key}?r=${reloadKey}`),
+    const key = `${fnvHash(id)}-${fnvHash(code)}-${dark ? 'd' : 'l'}`
+    ipcClient.setArtifact(key, guardedPage(artifactPageHtml({ kind, code }, dark))).then(
+      () => shown && setAddress(`zivel-preview://artifact/${key}?r=${reloadKey}`),
       error => console.error('preview failed', error),
     )
     return () => {
       shown = false
     }
-  }, [key, kind, code, dark, online, reloadKey])
+  }, [id, kind, code, dark, reloadKey])
 
   if (address && thief === address) {
     return (
@@ -66,15 +57,6 @@ export function ArtifactFrame({ artifact, dark, reloadKey, waiting }: ArtifactFr
   }
   return (
     <>
-      {!online && blocked.length > 0 && (
-        <p className="artifact-web" role="status">
-          <WebIcon />
-          <span>{translate('这个页面想从网上加载内容：{0}', blocked.join(' · '))}</span>
-          <Button size="sm" onClick={() => allowFromWeb(code)}>
-            {translate('加载')}
-          </Button>
-        </p>
-      )}
       {address && (
         <iframe
           key={address}

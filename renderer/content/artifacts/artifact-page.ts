@@ -25,7 +25,7 @@ export function artifactPageHtml({ kind, code }: Pick<Artifact, 'kind' | 'code'>
 /** The page as it is shown beside the chat. Our script comes before anything that the page may run. */
 export function guardedPage(html: string): string {
   // Strict, or functions of the page could learn which of ours called them, and call that one.
-  const ours = pageFocus.replace('%word%', pressWord).replaceAll('%window%', location.origin)
+  const ours = pageFocus.replace('%word%', pressWord).replace('%window%', location.origin)
   const script = `<script>'use strict'\n${ours}</script>`
   const type = /<!doctype/i.test(html) ? '<!doctype html>' : ''
   return html.replace(/^\s*(?:<!doctype[^>]*>)?/i, given => (given.trim() || type) + script)

@@ -1,6 +1,5 @@
 // Runs first in a page that a model wrote. Such a page may move the focus only while it has it. And the window hears of
-// each press in it by a word that the page doesn't know: so it can tell the user from a page that calls focus(). It also
-// hears what the page may not load.
+// each press in it by a word that the page doesn't know: so it can tell the user from a page that calls focus().
 {
   const word = '%word%'
   const pressMs = 100
@@ -28,7 +27,6 @@
   }
   // A page that shows itself once more would be told the word.
   if (parent !== window && parent === top) {
-    addEventListener('securitypolicyviolation', ({ blockedURI }) => tell({ blocked: blockedURI }, '%window%'))
     addEventListener('pointerdown', hearPress, true)
     addEventListener('focus', hearFocus, true)
   }

@@ -57,7 +57,7 @@ const gap = 8
 const margin = 12
 
 function Card({ citation, leaving }: { citation: Citation; leaving: boolean }) {
-  const { link, url, known, title, match } = citation
+  const { link, url, title, match } = citation
   const card = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     if (!card.current) return
@@ -73,7 +73,7 @@ function Card({ citation, leaving }: { citation: Citation; leaving: boolean }) {
   return (
     <div ref={card} className={classNames('cite-card', leaving && 'leaving')}>
       <div className="cite-site">
-        {known && <SiteIcon domain={site} />}
+        <SiteIcon domain={site} />
         <span className="ell">{site}</span>
         {match?.pdf && <small>{match.page ? translate('PDF · 第 {0} 页', match.page) : 'PDF'}</small>}
       </div>

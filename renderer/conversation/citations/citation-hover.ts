@@ -9,8 +9,6 @@ import { type CitedSource, collectSources, normalizeCiteUrl, partsOfMessageEleme
 export interface Citation {
   link: HTMLAnchorElement
   url: string
-  /** The chat's tools have been to the site, or found it. Of another, the icon would be the first thing asked. */
-  known: boolean
   title: string
   /** The words that the answer quotes; may be empty. */
   quote: string
@@ -92,7 +90,6 @@ export class CitationHover {
       this.show({
         link,
         url,
-        known: source !== undefined || match !== null,
         title: match?.title || source?.title || siteOf(url),
         quote,
         snippet: source?.snippet ?? '',
