@@ -22,7 +22,7 @@ function withTools() {
 test('the tools come with words about times or with a timer, and the wake-up only with a loop', async () => {
   const s = withTools()
   const count = async (turn: Partial<Turn>) => (await s.offer(turn))?.tools.length ?? 0
-  for (const question of ['每天早上 9 点喝水', 'Set REMINDERS for the dentist', 'look again every 5 minutes']) {
+  for (const question of ['每天早上 9 点喝水', 'Set REMINDERS', 'look again every 5 minutes', 'show my schedules']) {
     expect(await count({ question }), question).toBe(6)
   }
   for (const question of ['What is pollen?', 'and if i add 100 every month', '写一封提醒信给房客']) {

@@ -33,7 +33,7 @@ const calls: Record<string, Entry> = {
 const scheduleIntentPattern = anyOf(
   /定时|每天|每周|每月|每隔|每小时|提醒我|提醒一下|叫我|分钟后|小时后|点钟|循环|轮询|定期|周期|计划任务/,
   /每\s*\d+\s*(秒|分|小时|天)|过\s*\d+\s*(分钟|小时)|(早上|晚上|下午)\s*\d|明天.{0,6}(点|提醒)/,
-  /\/loop\b|\b(reminds?|reminders?|scheduled?|scheduling|cron|poll|polling|daily|weekly|hourly)\b/,
+  /\/loop\b|\b(reminds?|reminders?|schedule[ds]?|scheduling|cron|poll|polling|daily|weekly|hourly)\b/,
   /\bevery\s+(\d|day|week|hour|morning|minute)|\bin\s+\d+\s*(min|minutes?|hours?)\b/,
   anyWord('alarm, each morning, wake me, ping me, 每个工作日, 闹钟, 喊我, 别忘'),
 )
