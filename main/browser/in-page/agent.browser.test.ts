@@ -33,8 +33,9 @@ test.concurrent.for([
   ],
   [
     'words and what stands between them keep the order of the page',
-    '<div><span>Adults</span> 99 euro</div><div>Children <a href="#a">up to 12</a>, 49 <b>euro</b></div>',
-    'Adults\n99 euro\nChildren\n[1] link "up to 12"\n, 49\neuro',
+    `<div><span>Adults</span> 99 euro</div><div>Children <a href="#a">up to 12</a>, 49 <b>euro</b></div>
+    <div>${component('<button>More</button>')}<span>Pets</span> 9 euro</div>${component('<p><slot></slot></p>', 'Bikes <b>5 euro</b> a day')}`,
+    'Adults\n99 euro\nChildren\n[1] link "up to 12"\n, 49\neuro\n  [2] button "More"\nPets\n9 euro\nBikes\n  5 euro\na day',
   ],
   [
     'an old price is told to be struck out',

@@ -89,21 +89,20 @@ class Outline {
     }
   }
 
-  /** Its own words, and between them what else it holds. */
+  /** Its own words, and between them what else it holds. What a component has drawn itself comes first. */
   private tellInOrder({ element, pieces }: Piece, depth: number): void {
     const inner = element.matches(groups) || element.shadowRoot ? depth + 1 : depth
     const rest = [...pieces].reverse()
     let words = ''
-    for (const node of element.childNodes) {
+    for (const node of [...(element.shadowRoot?.childNodes ?? []), ...element.childNodes]) {
       words += ownText(node, element)
-      while (node.contains(rest.at(-1)?.element ?? null)) {
+      while (holds(node, rest.at(-1)?.element)) {
         this.addText(element, depth, wholeOf(words))
         this.tell(rest.splice(-1), inner)
         words = ''
       }
     }
     this.addText(element, depth, wholeOf(words))
-    this.tell(rest.reverse(), inner) // what a component has drawn itself
   }
 
   /** Cells stand side by side, so that an empty one keeps its place. */
@@ -203,6 +202,12 @@ function pictureIn(cell: Element): string {
   const pictures = cell.querySelectorAll<HTMLElement>('img[alt]:not([alt=""]), svg, i[class], [role=img]')
   const picture = [...pictures].find(isVisible)
   return picture ? nameOf(picture, '') || 'picture' : ''
+}
+
+/** Also what lies in a component. */
+function holds(node: Node, element?: Element): boolean {
+  const root = element?.getRootNode()
+  return !!element && (node.contains(element) || (root instanceof ShadowRoot && holds(node, root.host)))
 }
 
 /** What stands between elements. A component may put it into a button, or into what isn't shown. */
