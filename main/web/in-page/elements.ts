@@ -58,7 +58,7 @@ function hasIdFromHeading(element: Element): boolean {
 const wordsIn = (id: string) => id.toLowerCase().match(/\p{L}+/gu) ?? []
 
 /** The same text for all elements of one kind. Further classes mostly tell the state of each. */
-export const patternOf = (element: Element) => `${element.localName}.${element.classList[0] ?? ''}`
+const patternOf = (element: Element) => `${element.localName}.${element.classList[0] ?? ''}`
 
 export const areAlike = (one: Element, other: Element) => patternOf(one) === patternOf(other)
 

@@ -113,6 +113,10 @@ test('a page without an article gives all that it shows', async () => {
 
 const wrapped = (html: string) => `<div class="row"><div><div><div>${html}</div></div></div></div>`
 const links = `<ul>${'<li><a href="https://example.com/other">Other news from the coast and its lamps</a></li>'.repeat(8)}</ul>`
+const speaker = '<a href="/anna"><img width="40" height="40" alt=""></a><a href="/anna">Anna</a>'
+const card = '<a href="/next"><img alt=""></a><a href="/next">Other news from the coast</a>'
+const entry = (start: string) =>
+  `<article><h2><a href="/${start}">${start} of the lamps</a></h2><p>${words}${words}</p></article>`
 const section = (id: string, heading: string, html: string) =>
   `<section id="${id}"><h2>${heading}</h2>${html}</section>`
 
@@ -131,7 +135,35 @@ test.each([
   [
     'an article beside a gallery that has more text',
     `<article>${paragraph('Opening.')}${paragraph('Closing.')}</article>
-      <div>${`<div class="shot"><a href="/next"><img alt=""></a><p><a href="/next">Other</a> ${words}</p></div>`.repeat(12)}</div>`,
+      <div>${`<div class="shot"><a href="/next"><img width="300" height="200" alt=""></a><p><a href="/next">Other</a> ${words}</p></div>`.repeat(12)}</div>`,
+    ['Opening', 'Closing'],
+  ],
+  [
+    'answers of any length below a question',
+    `<div class="question">${paragraph('Opening.')}${parts}</div>
+      <div>${[words, words, words, 'Closing.'].map(text => `<div class="answer">${speaker}<p>${text}</p></div>`).join('')}</div>`,
+    ['Opening', 'Closing'],
+  ],
+  [
+    'one-line answers beside portraits, built like the long question above them',
+    `<h1>Lamps</h1>${[paragraph('Opening.') + parts, 'Yes.', 'No.', 'Closing.'].map(text => `<div class="post">${speaker}<p>${text}</p></div>`).join('')}`,
+    ['Opening', 'Closing'],
+  ],
+  [
+    'a list of entries in columns',
+    `<main style="display: grid; grid-template-columns: 1fr 1fr">
+      ${['Opening', 'Second', 'Third', 'Closing'].map(start => `<div class="cell">${entry(start)}</div>`).join('')}</main>`,
+    ['Opening', 'Closing'],
+  ],
+  [
+    'short news above teasers',
+    `<main><article><h1>Opening</h1><p>${words}${words}Closing.</p></article>${entry('Other').repeat(4)}</main>`,
+    ['Opening', 'Closing'],
+  ],
+  [
+    'an article above cards whose title is no heading',
+    `<div class="text">${paragraph('Opening.')}${parts}${paragraph('Closing.')}</div>
+      <div>${`<div class="card">${card}<p>${words}${words}</p></div>`.repeat(4)}</div>`,
     ['Opening', 'Closing'],
   ],
 ])('all of the text and nothing else: %s', async (_, html, found) => {
