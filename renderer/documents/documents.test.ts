@@ -3,8 +3,7 @@ import { join } from 'node:path'
 import { gunzipSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
-import { numberText } from '../../shared/office/word-lists'
-import { csvRows } from '../../shared/tables/csv'
+import { csvRows } from '../../shared/formats/separated-values'
 import { oldDocument, oldShow, outlookItem } from '../../tests/documents/compound-file'
 import {
   archive,
@@ -23,6 +22,7 @@ import { withWholeCharacters } from './pdf'
 import { readDocument } from './read-document'
 import { xlsxSheets } from './sheets/xlsx'
 import { docxToHtml } from './word/html'
+import { numberText } from './word/lists'
 import { openZip } from './zip'
 
 // Outside a browser the PDF reader comes in another build, and finds its files on the disk.

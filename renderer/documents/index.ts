@@ -6,6 +6,8 @@ import type { ReaderOrder } from './reader-thread'
 import type { readers } from './readers'
 
 export type { SheetStart } from './previews'
+export type { CellLook } from './sheets/cell-looks'
+export { columnName } from './sheets/columns'
 
 export type Readers = typeof readers
 type ReaderKind = keyof Readers

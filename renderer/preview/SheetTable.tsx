@@ -1,8 +1,6 @@
 import { type CSSProperties, memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import type { CellLook } from '../../shared/sheets/cell-looks'
-import { columnName } from '../../shared/sheets/formula'
 import { chroma } from '../../shared/slides/colors'
-import type { SheetStart } from '../documents'
+import { type CellLook, columnName, type SheetStart } from '../documents'
 import { cellPadding, columnWidths, placesOf, textWidth, visibleSpan } from './sheet-columns'
 import './SheetTable.css'
 

@@ -1,4 +1,4 @@
-import { fileFacts, fileKind } from '../formats/file-kinds'
+import { type FileKind, fileKind } from '../formats/file-kinds'
 import { textOfHtml } from '../formats/html-text'
 import { translate } from '../texts/translate'
 
@@ -24,14 +24,13 @@ export function edgeLines(lines: string[]): string[] {
   return [...new Set(lines)].filter(line => !isPageNumber(line))
 }
 
+const letters = new Set<FileKind | undefined>(['text', 'pdf', 'docx', 'doc', 'odt', 'rtf'])
 const longestText = 5_000_000
 const inLine = /<\/?(?:a|b|i|u|s|em|strong|span|sub|sup|small|mark|font|code)\b[^<>]*>|<title\b[^<>]*>[^<]*/gi
 
 /** The words of a text document, read or as the HTML that it is made of. Models can't count them. None for other files. */
 export function wordsIn(name: string, text: string): number | undefined {
-  const kind = fileKind(name)
-  const isLetter = kind === 'text' || kind === 'pdf' || fileFacts(name)?.office === 'docx'
-  if (!isLetter || text.length > longestText) return undefined
+  if (!letters.has(fileKind(name)) || text.length > longestText) return undefined
   if (/^\s*<[a-z!]/i.test(text)) return wordCount(textOfHtml(text.replace(inLine, '')))
   // Not what is ours: a list's numbers, and notes where a picture stands, a page begins, or how a document was read.
   const ends = [edgesBegin(), commentsBegin()].map(begin => text.indexOf(`\n${begin}\n`)).filter(at => at >= 0)

@@ -9,8 +9,6 @@ interface KindFacts {
    * no page shows before it is converted. "bytes": nothing that anybody reads.
    */
   holds: 'words' | 'text' | 'files' | 'image' | 'photo' | 'video' | 'audio' | 'bytes'
-  /** Which of today's Office files it is like. */
-  office?: 'docx' | 'xlsx'
   /** Programs also open a plain text under such a name, though it usually holds more. */
   typed?: true
 }
@@ -18,24 +16,24 @@ interface KindFacts {
 /** All that the program has to know of kinds of files, apart from reading and showing them. */
 const kinds = {
   pdf: { endings: 'pdf', holds: 'words' },
-  docx: { endings: 'docx docm dotx dotm', holds: 'words', office: 'docx' },
-  xlsx: { endings: 'xlsx xlsm xltx xltm', holds: 'words', office: 'xlsx' },
+  docx: { endings: 'docx docm dotx dotm', holds: 'words' },
+  xlsx: { endings: 'xlsx xlsm xltx xltm', holds: 'words' },
   pptx: { endings: 'pptx pptm potx potm ppsx ppsm', holds: 'words' },
   // Of the old Office, and of WPS under names of its own
-  doc: { endings: 'doc dot wps', holds: 'words', office: 'docx', typed: true },
-  xls: { endings: 'xls xlt et', holds: 'words', office: 'xlsx' },
+  doc: { endings: 'doc dot wps', holds: 'words', typed: true },
+  xls: { endings: 'xls xlt et', holds: 'words' },
   ppt: { endings: 'ppt pot pps dps', holds: 'words' },
-  odt: { endings: 'odt', holds: 'words', office: 'docx' },
-  ods: { endings: 'ods', holds: 'words', office: 'xlsx' },
+  odt: { endings: 'odt', holds: 'words' },
+  ods: { endings: 'ods', holds: 'words' },
   odp: { endings: 'odp', holds: 'words' },
-  rtf: { endings: 'rtf', holds: 'words', office: 'docx' },
+  rtf: { endings: 'rtf', holds: 'words' },
   ofd: { endings: 'ofd', holds: 'words' },
   epub: { endings: 'epub', holds: 'words' },
   mail: { endings: 'eml msg', holds: 'words', typed: true },
   zip: { endings: 'zip', holds: 'files' },
 
   text: { endings: 'txt md markdown', holds: 'text' },
-  table: { endings: 'csv tsv', holds: 'text', office: 'xlsx' },
+  table: { endings: 'csv tsv', holds: 'text' },
   page: { endings: 'html htm xhtml', holds: 'text' },
   drawing: { endings: 'svg', holds: 'text' },
   notebook: { endings: 'ipynb', holds: 'text' },

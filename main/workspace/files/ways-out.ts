@@ -1,4 +1,4 @@
-import { separatorOf } from '../../../shared/tables/read-tables'
+import { separatorOf } from '../../../shared/formats/separated-values'
 
 /** Functions that ask a server or another program as soon as the file is open. */
 const asking =

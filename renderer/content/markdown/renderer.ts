@@ -1,6 +1,5 @@
 import { type Links, Marked, type MarkedExtension, Renderer, type Token, type Tokens } from 'marked'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
-import { areNumbers } from '../../../shared/tables/numbers'
 import { translate } from '../../../shared/texts/translate'
 import { nestedCodeBlockHtml } from '../code/nested-code'
 import { mediaHtml } from '../media/media-html'
@@ -151,3 +150,15 @@ function withNumbersRight(table: Tokens.Table): Tokens.Table {
   const aligned = (cell: Tokens.TableCell, column: number) => ({ ...cell, align: align[column] ?? null })
   return { ...table, align, header: table.header.map(aligned), rows: table.rows.map(row => row.map(aligned)) }
 }
+
+/**
+ * Whether the cells of a table column are figures, with their signs, units or per cents. A dash stands for a missing
+ * one; an empty cell may be one that is still being written.
+ */
+function areNumbers(cells: readonly string[]): boolean {
+  const texts = cells.map(cell => cell.replace(/\*\*|[$`]/g, '').trim())
+  return texts.some(text => figure.test(text)) && texts.every(text => figure.test(text) || /^[-–—]?$/.test(text))
+}
+
+const figure =
+  /^[≈~<>≤≥±+−-]?\s?[¥€£]?\d[\d,. ]*(?:(?:\\times|×)\s?10\^?\{?[−-]?\d+\}?)?\s?(?:[a-z%‰°/·²³µμ]{0,5}|\p{Script=Han}{1,2})$/iu

@@ -1,9 +1,9 @@
+import { separatedRows } from '../../../shared/formats/separated-values'
 import { allInside, attributeOf, parseXml, textInside, type XmlElement } from '../../../shared/office/xml'
-import { numberStyles, plainNumber } from '../../../shared/tables/numbers'
-import { separatedRows } from '../../../shared/tables/read-tables'
 import { htmlAttribute, walkHtml } from '../html'
 import type { Sheet } from '../sheets/xlsx'
 import type { TextBudget } from '../text-budget'
+import { numberStyles, plainNumber } from './written-numbers'
 
 /**
  * The tables of what bookkeeping programs call an Excel file, though it is a web page, a text with tabs or the XML of

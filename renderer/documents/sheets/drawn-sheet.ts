@@ -1,7 +1,7 @@
 import { attributeOf } from '../../../shared/office/xml'
-import type { CellLook } from '../../../shared/sheets/cell-looks'
-import { columnOf } from '../../../shared/sheets/formula'
-import { formatNumber } from '../../../shared/sheets/number-format'
+import type { CellLook } from './cell-looks'
+import { columnOf } from './columns'
+import { formatNumber } from './number-format'
 import type { Sheet } from './xlsx'
 
 /** Its texts as the cells show them, each with its look. */

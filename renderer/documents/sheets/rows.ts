@@ -1,9 +1,10 @@
 import { attributeOf, walkXml } from '../../../shared/office/xml'
-import { columnOf, copiedFormula, mostColumns } from '../../../shared/sheets/formula'
-import { numberText } from '../../../shared/sheets/number-text'
-import { decodedText, truthText } from '../../../shared/sheets/sheet-text'
 import type { TextBudget } from '../text-budget'
-import type { CellFormat } from './cell-formats'
+import type { CellLook } from './cell-looks'
+import { columnOf } from './columns'
+import { copiedFormula, mostColumns } from './formula'
+import { type NumberFormat, numberText } from './number-text'
+import { decodedText, truthText } from './sheet-text'
 import { Table } from './table'
 
 export interface SheetRows {
@@ -25,7 +26,8 @@ export interface StoredCell {
 interface Shared {
   /** Texts that cells refer to by their place. */
   strings: string[]
-  formats: CellFormat[]
+  /** What cells say of their numbers and look like, by the place that they name. */
+  formats: (NumberFormat & Pick<CellLook, 'strike'>)[]
   since1904: boolean
   /** Whether what is struck out says so. */
   marks: boolean
@@ -144,7 +146,7 @@ class RowReader {
     if (isDrawn) this.row[column] = { style, ...(isNumber && stored && { number: Number(stored) }) }
     const format = formats[style]
     const text = isNumber ? numberText(stored, format, since1904) : stored
-    this.table.addCell(column, marks && format?.struckOut && text.trim() ? `~~${text}~~` : text)
+    this.table.addCell(column, marks && format?.strike && text.trim() ? `~~${text}~~` : text)
   }
 
   private formulaOf({ formula, group, column }: OpenCell): string | undefined {

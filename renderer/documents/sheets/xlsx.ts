@@ -1,13 +1,13 @@
 import { allInside, attributeOf, parseXml, walkXml } from '../../../shared/office/xml'
-import { type CellLook, looksIn } from '../../../shared/sheets/cell-looks'
-import { decodedText, linesBetween, onOneRow } from '../../../shared/sheets/sheet-text'
 import { translate } from '../../../shared/texts/translate'
 import { entryOfKind, mainEntry, numbered, type Relationship, relationshipsOf } from '../relationships'
 import { TextBudget } from '../text-budget'
 import { openZip, type Zip } from '../zip'
-import { cellFormats } from './cell-formats'
+import { type CellLook, looksIn } from './cell-looks'
 import { drawnSheet } from './drawn-sheet'
+import { numberFormat } from './number-text'
 import { type SheetRows, sheetRows } from './rows'
+import { decodedText, linesBetween, onOneRow } from './sheet-text'
 
 export interface Sheet extends SheetRows {
   name: string
@@ -36,11 +36,10 @@ export function xlsxSheets(
   const names = sheetNames(zip, main, related)
   if (names.size === 0) throw new Error(translate('无法读取这个表格'))
   const strings = sharedStrings(zip.text(entryOfKind(related, 'sharedStrings', 'xl/sharedStrings.xml')) ?? '')
-  const styles = entryOfKind(related, 'styles', 'xl/styles.xml')
-  const formats = cellFormats(zip.text(styles) ?? '')
-  const looks = isDrawn
-    ? looksIn(zip.text(styles) ?? '', zip.text(entryOfKind(related, 'theme', 'xl/theme/theme1.xml')) ?? '')
-    : []
+  const styles = zip.text(entryOfKind(related, 'styles', 'xl/styles.xml'))
+  const theme = isDrawn ? zip.text(entryOfKind(related, 'theme', 'xl/theme/theme1.xml')) : undefined
+  const looks = looksIn(styles, theme)
+  const formats = looks.map(({ format, ...look }) => ({ ...look, ...numberFormat(format) }))
   const workbook = parseXml(zip.text(main) ?? '')
   const says = (element: string, attribute: string) =>
     allInside(workbook, element).some(({ attributes }) => /^(?:1|true)$/.test(attributeOf(attributes, attribute) ?? ''))

@@ -1,7 +1,7 @@
-import { numberOf, valueIn } from '../../../shared/office/word-styles'
 import { attributeOf, childOf, textInside, type XmlElement } from '../../../shared/office/xml'
 import { luminance } from '../../../shared/slides/colors'
 import { shownIn } from './shown'
+import { numberOf, valueIn } from './styles'
 
 export interface Cell {
   element: XmlElement

@@ -1,10 +1,10 @@
-import { readLists } from '../../../shared/office/word-lists'
-import { isOn, readStyles } from '../../../shared/office/word-styles'
 import { allInside, attributeOf, childOf, elementsOf, parseXml } from '../../../shared/office/xml'
 import { entryOfKind, relationshipsOf } from '../relationships'
 import { openZip } from '../zip'
+import { readLists } from './lists'
 import { WordPage } from './page'
 import { wordPictures } from './pictures'
+import { isOn, readStyles } from './styles'
 import { mainPart } from './text'
 
 /**

@@ -1,6 +1,6 @@
-import { firstLineOf, type WordFaces, type WordStyle } from '../../../shared/office/word-styles'
 import { attributeOf, childOf, type XmlElement } from '../../../shared/office/xml'
 import { isChineseFace, plainFaceName, resolveFont, sansFont, standIns } from '../../../shared/slides/fonts'
+import { firstLineOf, type WordFaces, type WordStyle } from './styles'
 
 /** Sizes are in half points. */
 export interface RunLook {

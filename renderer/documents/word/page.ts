@@ -1,15 +1,15 @@
 import { lookUp } from '../../../shared/basics/look-up'
-import { FieldCommands } from '../../../shared/office/field-commands'
-import type { ListMark, WordLists } from '../../../shared/office/word-lists'
-import { isOn, numberOf, valueIn, type WordStyle, type WordStyles, wordFaces } from '../../../shared/office/word-styles'
 import { escapeXml } from '../../../shared/office/write-xml'
 import { attributeOf, childOf, elementsOf, textInside, type XmlElement } from '../../../shared/office/xml'
 import { translate } from '../../../shared/texts/translate'
 import { TextBudget } from '../text-budget'
 import { cellLook, cellsOf, hasRoomForWords, heightOf } from './cells'
+import { FieldCommands } from './field-commands'
+import type { ListMark, WordLists } from './lists'
 import { facesOf, linesOf, lookOf } from './looks'
 import type { wordPictures } from './pictures'
 import { drawnIn, shownIn, wrappers } from './shown'
+import { isOn, numberOf, valueIn, type WordStyle, type WordStyles, wordFaces } from './styles'
 import { tableLook } from './table-looks'
 
 const revisions: Record<string, string> = { 'w:ins': 'ins', 'w:del': 'del' }

@@ -1,7 +1,7 @@
-import { isOn, valueIn, type WordStyles } from '../../../shared/office/word-styles'
 import { allInside, attributeOf, childOf, type XmlElement } from '../../../shared/office/xml'
 import { luminance } from '../../../shared/slides/colors'
 import type { Cell } from './cells'
+import { isOn, valueIn, type WordStyles } from './styles'
 
 /** The parts of a table that its style can set off, those that count more behind the others, with their bit in `tblLook`. */
 const parts = { band1Horz: 0x200, firstCol: 0x80, lastCol: 0x100, firstRow: 0x20, lastRow: 0x40 }

@@ -1,8 +1,5 @@
 import { ellipsize } from '../../../shared/basics/values'
 import { commentsBegin, edgeLines, edgesBegin, notesBegin } from '../../../shared/basics/word-count'
-import { withPageNumbers } from '../../../shared/office/page-numbers'
-import { textLines } from '../../../shared/office/text-lines'
-import { numberedLines } from '../../../shared/office/word-lists'
 import {
   allInside,
   attributeOf,
@@ -14,7 +11,10 @@ import {
 import { translate } from '../../../shared/texts/translate'
 import { entryOfKind, mainEntry, relationshipsOf } from '../relationships'
 import { TextBudget } from '../text-budget'
+import { textLines } from '../text-lines'
 import { openZip, type Zip } from '../zip'
+import { numberedLines } from './lists'
+import { withPageNumbers } from './page-numbers'
 
 export function docxText(bytes: Uint8Array, budget = new TextBudget()): string {
   const zip = openZip(bytes)

@@ -10,7 +10,7 @@ import {
   toolMeta,
 } from '../../../shared/chat/conversation'
 import { type GenPart, promptStart } from '../../../shared/chat/generation'
-import { fileFacts, fileKind } from '../../../shared/formats/file-kinds'
+import { fileKind, isDocument } from '../../../shared/formats/file-kinds'
 import { type MediaItem, mediaLetters } from '../../../shared/media/media-item'
 import { isSubtitleFile } from '../../../shared/media/srt'
 import type { ToolMeta } from '../../../shared/tools/tool'
@@ -184,9 +184,8 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
 /** PDFs and decks have lists of their own. */
 export function sentDocuments(messages: Message[]): SentFile[] {
   const isWanted = (name: string) => {
-    const { holds, office } = fileFacts(name) ?? {}
-    const isDocument = holds === 'words' || holds === 'files' || office === 'xlsx'
-    return isDocument && !['pdf', 'pptx'].includes(fileKind(name) ?? '')
+    const kind = fileKind(name) ?? ''
+    return ['zip', 'table'].includes(kind) || (isDocument(name) && !['pdf', 'pptx'].includes(kind))
   }
   return sentFiles(messages, isWanted).map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
 }

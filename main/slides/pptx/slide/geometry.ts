@@ -1,4 +1,3 @@
-import { customGeometry } from '../../../../shared/office/custom-geometry'
 import { el, wrap } from '../../../../shared/office/write-xml'
 import { boxOutline, type Corners } from '../../../../shared/slides/corners'
 import type { Box, PathElement, Size } from '../../../../shared/slides/elements'
@@ -40,12 +39,22 @@ export function rectangle({ w, h }: Size, corners: Corners, scale: Scaled): stri
   return presetGeometry('roundRect', el('a:gd', { name: 'adj', fmla: `val ${percent(share)}` }))
 }
 
+const pathSteps = { M: 'a:moveTo', L: 'a:lnTo', C: 'a:cubicBezTo', Q: 'a:quadBezTo', Z: 'a:close' }
+
 export function writeCustomGeometry(
   segments: readonly PathSegment[],
   box: Box,
   filled: boolean,
   scale: Scaled,
 ): string {
+  const point = (x: number, y = 0) => el('a:pt', { x: emu(x - box.x, scale), y: emu(y - box.y, scale) })
+  const steps = segments.map(([letter, ...numbers]) =>
+    wrap(pathSteps[letter], ...numbers.map((x, i) => i % 2 === 0 && point(x, numbers[i + 1]))),
+  )
   const size = { w: Math.max(1, emu(box.w, scale)), h: Math.max(1, emu(box.h, scale)) }
-  return customGeometry(segments, size, (x, y) => ({ x: emu(x - box.x, scale), y: emu(y - box.y, scale) }), filled)
+  return wrap(
+    'a:custGeom',
+    '<a:avLst/><a:gdLst/><a:ahLst/><a:cxnLst/><a:rect l="0" t="0" r="r" b="b"/>',
+    wrap('a:pathLst', el('a:path', { ...size, fill: !filled && 'none' }, steps.join(''))),
+  )
 }

@@ -1,5 +1,3 @@
-import { csvRows } from './csv'
-
 /** The rows of a .csv or .tsv file. "sep=;" in the first line is for Excel. */
 export function separatedRows(text: string): { rows: string[][]; separator: string } {
   const [mark = '', given] = /^\ufeff?sep=(.)\r?\n/.exec(text) ?? []
@@ -23,4 +21,38 @@ export function separatorOf(text: string): string {
     ({ sign, lines: count }) => sign === ',' || count > (sign === '\t' ? 0 : 2) || lines[0]?.includes(sign),
   )
   return likely.reduce((a, b) => ((b.lines - a.lines || b.usual - a.usual) > 0 ? b : a)).sign
+}
+
+/** Rows of a file with separated values. A field between quotes may hold separators and line breaks; 4" is a size. */
+export function csvRows(text: string, separator = ','): string[][] {
+  const rows: string[][] = []
+  let row: string[] = []
+  let field = ''
+  let quoted = false
+  const endField = () => {
+    row.push(field)
+    field = ''
+  }
+  for (let i = 0; i < text.length; i++) {
+    const char = text.charAt(i)
+    if (quoted) {
+      if (char !== '"') field += char
+      else if (text[i + 1] === '"') field += text[++i]
+      else quoted = false
+    } else if (char === '"' && !field.trim()) {
+      field = ''
+      quoted = true
+    } else if (char === separator) endField()
+    else if (char === '\n') {
+      field = field.replace(/\r$/, '')
+      endField()
+      rows.push(row)
+      row = []
+    } else field += char
+  }
+  if (field || row.length) {
+    endField()
+    rows.push(row)
+  }
+  return rows
 }

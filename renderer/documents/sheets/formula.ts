@@ -1,3 +1,5 @@
+import { columnName, columnOf } from './columns'
+
 /** As Excel has it. */
 const longest = 8192
 const mostRows = 1_048_576
@@ -41,14 +43,4 @@ function movedCells(cells: string, right: number, down: number): string {
     if (place.startsWith('$')) return place
     return /\d/.test(place) ? String(Number(place) + down) : columnName(columnOf(place) + right)
   })
-}
-
-/** From 0, as in `columnName`. */
-export function columnOf(letters: string): number {
-  return [...letters.toUpperCase()].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
-}
-
-export function columnName(index: number): string {
-  const letter = String.fromCharCode(65 + (index % 26))
-  return index < 26 ? letter : columnName(Math.floor(index / 26) - 1) + letter
 }

@@ -1,8 +1,8 @@
-import { lookUp } from '../basics/look-up'
-import { bulletGlyph } from './bullet-glyph'
-import type { ListPlace, TextLine } from './text-lines'
-import { isOn, numberOf, readStyles, valueIn, type WordStyles } from './word-styles'
-import { allInside, attributeOf, childOf, parseXml, type XmlElement } from './xml'
+import { lookUp } from '../../../shared/basics/look-up'
+import { bulletGlyph } from '../../../shared/office/bullet-glyph'
+import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../../shared/office/xml'
+import type { ListPlace, TextLine } from '../text-lines'
+import { isOn, numberOf, readStyles, valueIn, type WordStyles } from './styles'
 
 interface ListLevel {
   format: string

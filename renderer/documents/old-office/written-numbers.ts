@@ -88,15 +88,3 @@ function signOf(cell: string, separator: string): (Signs extends Set<infer Sign>
 
 /** Behind a comma, or has groups with points. */
 const hasDecimals = (text: string) => /^(?:\d*|\d{1,3}(?:\.\d{3})+),\d+$|^\d{1,3}(?:\.\d{3}){2,}$/.test(text)
-
-/**
- * Whether the cells of a table column are figures, with their signs, units or per cents. A dash stands for a missing
- * one; an empty cell may be one that is still being written.
- */
-export function areNumbers(cells: readonly string[]): boolean {
-  const texts = cells.map(cell => cell.replace(/\*\*|[$`]/g, '').trim())
-  return texts.some(text => figure.test(text)) && texts.every(text => figure.test(text) || /^[-–—]?$/.test(text))
-}
-
-const figure =
-  /^[≈~<>≤≥±+−-]?\s?[¥€£]?\d[\d,. ]*(?:(?:\\times|×)\s?10\^?\{?[−-]?\d+\}?)?\s?(?:[a-z%‰°/·²³µμ]{0,5}|\p{Script=Han}{1,2})$/iu

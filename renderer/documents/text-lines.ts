@@ -1,7 +1,7 @@
-import { lookUp } from '../basics/look-up'
-import { translate } from '../texts/translate'
-import { FieldCommands } from './field-commands'
-import { attributeOf, walkXml } from './xml'
+import { lookUp } from '../../shared/basics/look-up'
+import { attributeOf, walkXml } from '../../shared/office/xml'
+import { translate } from '../../shared/texts/translate'
+import { FieldCommands } from './word/field-commands'
 
 /** What a paragraph says of its place in a list, as it is written. What it leaves open comes from its style. */
 export interface ListPlace {

@@ -1,4 +1,4 @@
-import { allInside, attributeOf, childOf, parseXml, type XmlElement } from './xml'
+import { allInside, attributeOf, childOf, parseXml, type XmlElement } from '../../../shared/office/xml'
 
 /** The faces of Latin letters, and of Chinese ones. */
 export interface WordFaces {

@@ -1,6 +1,6 @@
-import { lookUp } from '../basics/look-up'
-import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../office/xml'
-import { mixColor } from '../slides/colors'
+import { lookUp } from '../../../shared/basics/look-up'
+import { allInside, attributeOf, childOf, elementsOf, parseXml, type XmlElement } from '../../../shared/office/xml'
+import { mixColor } from '../../../shared/slides/colors'
 
 /** How a cell is drawn. Colours are "#RRGGBB". */
 export interface CellLook {
@@ -24,7 +24,7 @@ export interface CellLook {
 }
 
 /** The looks that cells name by their place in the list. */
-export function looksIn(styles: string, theme = ''): CellLook[] {
+export function looksIn(styles = '', theme = ''): CellLook[] {
   const root = childOf(parseXml(styles), 'styleSheet')
   const colors = themeColors(theme)
   const own = allInside(childOf(root, 'colors', 'indexedColors'), 'rgbColor').map(({ attributes }) =>
