@@ -4,7 +4,7 @@ import { Judge } from './judge'
 import { Line, MustAsk, type Written } from './line'
 import { type ReadLine, readerFor } from './read-line'
 import { notStored, programsNamedIn } from './repository'
-import { commandsOf, type Step } from './script'
+import type { Step } from './script'
 
 /** To read a longer one could hold up the program. */
 const longestCommand = 20_000
@@ -91,13 +91,6 @@ function isHarmless(text: string, cwd: string, line: Line): boolean {
     if (!(error instanceof MustAsk)) log('A command could not be read:', error)
     return false
   }
-}
-
-/** The single commands of a line as they stand there, also those within others. Null when it can't be read. */
-export async function commandsInLine(line: string): Promise<string[] | null> {
-  const read = line.length <= longestCommand ? await reader() : null
-  const step = read?.(line)
-  return step && step.kind !== 'unclear' ? commandsOf(step).map(({ text }) => text) : null
 }
 
 async function reader(): Promise<ReadLine | null> {

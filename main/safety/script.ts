@@ -62,34 +62,3 @@ export const namesStream = (text: string) => /(?:^|[\s=@]|^-\w)-$|\/dev\/(?:std|
 export const cut = '\u0001'
 
 export const word = (...pieces: Piece[]): Word => ({ pieces })
-
-/** The single commands, each as it stands in the line, also those within others. */
-export function commandsOf(step: Step): Command[] {
-  switch (step.kind) {
-    case 'command': {
-      const words = [...step.words, ...step.sets.map(({ value }) => value), ...step.files.map(({ path }) => path)]
-      const inner = [...words, ...(step.input ? [step.input] : [])].flatMap(commandsIn)
-      return step.words.length > 0 && step.text ? [step, ...inner] : inner
-    }
-    case 'and':
-    case 'or':
-      return [step.first, step.next].flatMap(commandsOf)
-    case 'apart':
-    case 'function':
-      return commandsOf(step.body)
-    case 'unclear':
-      return []
-    case 'maybe':
-      return [...(step.values ?? []).flatMap(commandsIn), ...step.steps.flatMap(commandsOf)]
-    default:
-      return step.steps.flatMap(commandsOf)
-  }
-}
-
-function commandsIn({ pieces }: Word): Command[] {
-  return pieces.flatMap(piece => {
-    if (typeof piece === 'string') return []
-    if ('output' in piece) return commandsOf(piece.output)
-    return piece.otherwise ? commandsIn(piece.otherwise) : []
-  })
-}

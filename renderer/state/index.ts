@@ -3,7 +3,6 @@
 export * from './buses'
 export * from './conversations/answer-again'
 export * from './conversations/choices'
-export { flushConversationSaves } from './conversations/conversation-cache'
 export { markdownToPassOn } from './conversations/conversation-markdown'
 export * from './conversations/edit-conversations'
 export * from './conversations/file-journal'
@@ -12,7 +11,7 @@ export { keepUndone } from './conversations/keep-undone'
 export { flattenParts, openQuestions, waitsForUser, wasStopped } from './conversations/message-parts'
 export * from './conversations/open-conversation'
 export * from './conversations/projects'
-export { dropAttachments, type RewindMode, rewindTo, undoRewind } from './conversations/rewind'
+export { dropAttachments, rewindTo, undoRewind } from './conversations/rewind'
 export {
   markCardOfMemoryChange,
   markFileChangeUndone,
@@ -23,7 +22,7 @@ export {
 export * from './ipc'
 export { retryGenJob, setGenJobSize, stopGenJob } from './media/gen-job-actions'
 export { resolveMediaChoices } from './media/media-choices'
-export { type Learned, learnFromRecent, learnNow } from './memory/learn'
+export { learnFromRecent, learnNow } from './memory/learn'
 export { tidyMemory } from './memory/tidy-memory'
 export { resyncAccountProvider } from './models/account'
 export * from './models/edit-providers'

@@ -141,7 +141,7 @@ export function applyDeckStyle(theme: DeckTheme, style: DeckStyle): DeckTheme {
   }
 }
 
-export function wordsOn(accent: string): string {
+function wordsOn(accent: string): string {
   return contrast('#FFFFFF', accent) < 2.5 ? '#141A22' : '#FFFFFF'
 }
 

@@ -1,5 +1,4 @@
 import { oneOf } from '../../../shared/basics/values'
-import { textEdits, withTextEdits } from '../../../shared/edits/text-edits'
 import { rewriteHtmlMedia } from '../../../shared/media/media-in-html'
 import { textPart } from '../../../shared/models/provider-messages'
 import { themeNames } from '../../../shared/slides/deck'
@@ -17,6 +16,7 @@ import { codeText, type Fields, listOf, numberOf, textField } from '../deck/fiel
 import { Place } from '../deck/place'
 import { deckFileName, guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { drawFigure } from '../window/pictures'
+import { textEdits, withTextEdits } from './text-edits'
 
 const { text, integer, choice } = toolArgument
 

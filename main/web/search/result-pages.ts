@@ -17,7 +17,7 @@ interface ResultPage {
 
 const dayMs = 86_400_000
 
-export const resultPages = {
+const resultPages = {
   bing: {
     address: 'https://www.bing.com/search',
     keys: ({ query, count, filters: { recency, sites, region } }) => ({

@@ -3,10 +3,10 @@ import type { LaidSlide } from '../../../../shared/slides/elements'
 import { type DeckLanguages, languageOf } from '../../../../shared/slides/language'
 import { runsLeftwards } from '../../../../shared/slides/paragraphs'
 import type { DeckTheme } from '../../../../shared/slides/themes'
-import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
 import { presetGeometry } from '../slide/geometry'
 import { kindOfBox, linesOf } from '../slide/text'
 import { masterColors, shapeTree, textLevel } from './masters'
+import { type OfficePackage, relationship } from './office-package'
 import { colorMap, writeTheme } from './theme'
 
 export function notesOf(slide: LaidSlide): string {

@@ -1,6 +1,6 @@
 import type { Relationship } from '../../../../shared/office/relationships'
 import { el, escapeXml, schemas, wrap } from '../../../../shared/office/write-xml'
-import { type OfficePackage, relationship } from '../../../shell/disk/office-package'
+import { type OfficePackage, relationship } from './office-package'
 
 const [corePart, appPart] = ['docProps/core.xml', 'docProps/app.xml']
 const coreType = `${schemas}/package/2006/relationships/metadata/core-properties`

@@ -1,5 +1,5 @@
 import type { TemplateCopy } from '../../../../shared/slides/elements'
-import type { Link } from '../../../shell/disk/office-package'
+import type { Link } from '../package/office-package'
 import type { Relate, SlideLook } from '../slide/write-slides'
 import { belongsToLook, withoutPast } from './forget-past'
 

@@ -1,7 +1,7 @@
 // An old deck that serves as a template knows more than what it shows: who wrote it, where it was sent, what was in it
 // before. The new one goes to other people, so only what belongs to the look comes along.
 import { elementPattern } from '../../../../shared/office/write-xml'
-import type { Link, OfficePackage } from '../../../shell/disk/office-package'
+import type { Link, OfficePackage } from '../package/office-package'
 import { cleaned, graphicFrame, openPart, picture } from './presentation'
 
 const ofLook =

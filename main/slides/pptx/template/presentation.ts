@@ -2,7 +2,7 @@ import { el, elementPattern, elementsIn, wrap } from '../../../../shared/office/
 import { attributeOf, walkXml } from '../../../../shared/office/xml'
 import { usualPage } from '../../../../shared/slides/elements'
 import type { TemplateParts } from '../../../../shared/slides/template'
-import type { Link, OfficePackage } from '../../../shell/disk/office-package'
+import type { Link, OfficePackage } from '../package/office-package'
 import { emuPerPoint } from '../slide/units'
 import { toUsualForm } from './strict-form'
 

@@ -1,7 +1,7 @@
 import { fileExt, pictureTypes } from '../../../../shared/basics/file-types'
 import { lookUp } from '../../../../shared/basics/look-up'
 import type { TemplateDesign, TemplatePart, TemplateParts } from '../../../../shared/slides/template'
-import { OfficePackage } from '../../../shell/disk/office-package'
+import { OfficePackage } from '../package/office-package'
 import {
   asInherited,
   cleaned,

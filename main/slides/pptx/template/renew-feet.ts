@@ -2,8 +2,8 @@ import { commonest } from '../../../../shared/basics/commonest'
 import { elementPattern, escapeXml } from '../../../../shared/office/write-xml'
 import type { LaidSlide } from '../../../../shared/slides/elements'
 import { runsText } from '../../../../shared/slides/paragraphs'
-import type { OfficePackage } from '../../../shell/disk/office-package'
 import type { DeckWriteInput } from '../deck-write-input'
+import type { OfficePackage } from '../package/office-package'
 import { withFixedWords } from './fixed-words'
 
 /**

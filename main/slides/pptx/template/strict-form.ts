@@ -1,4 +1,4 @@
-import type { OfficePackage } from '../../../shell/disk/office-package'
+import type { OfficePackage } from '../package/office-package'
 
 const strict = 'http://purl.oclc.org/ooxml/'
 

@@ -59,7 +59,7 @@ export function station(
 
 export const movedDown = (element: SlideElement, down: number) => movedBy(element, 0, down)
 
-export function movedBy(element: SlideElement, across: number, down: number): SlideElement {
+function movedBy(element: SlideElement, across: number, down: number): SlideElement {
   if (element.t === 'line') {
     const { x1, y1, x2, y2 } = element
     return { ...element, x1: x1 + across, y1: y1 + down, x2: x2 + across, y2: y2 + down }

@@ -28,12 +28,7 @@ const paddings = [0.48, 0.36, 0.25]
 const between = 1.6
 
 /** A table taller than its room is the caller's to warn of. */
-export function fitTable(
-  table: TableSpec,
-  room: Size,
-  { start, flat, least }: TableSizes,
-  m: TextMeasurer,
-): SizedTable {
+function fitTable(table: TableSpec, room: Size, { start, flat, least }: TableSizes, m: TextMeasurer): SizedTable {
   const rows = rowsOf(table)
   const measure = (size: number) => {
     const tried = paddings.map(padding => sizeTable(rows, size, room.w, padding, m))

@@ -15,7 +15,7 @@ export interface CssColor {
 
 /** Less opaque than this is as good as not there. */
 export const invisible = 0.003
-export const colorPattern = /(?:rgba?|color|(?:ok)?l(?:ab|ch))\([^)]*\)|#[\da-f]{3,8}\b/i
+const colorPattern = /(?:rgba?|color|(?:ok)?l(?:ab|ch))\([^)]*\)|#[\da-f]{3,8}\b/i
 
 export function parseCssColor(text: string): CssColor | null {
   const color = readColor(text.trim())

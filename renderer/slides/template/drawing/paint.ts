@@ -21,7 +21,7 @@ export function fillChild(node: Node): Node {
   return children(node, 'noFill', 'solidFill', 'gradFill', 'blipFill', 'pattFill')[0]
 }
 
-export function solid(col: ResolvedColor | undefined): TemplateFill | undefined {
+function solid(col: ResolvedColor | undefined): TemplateFill | undefined {
   return col && { kind: 'solid', col }
 }
 

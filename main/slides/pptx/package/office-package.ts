@@ -1,16 +1,16 @@
 import { posix } from 'node:path'
-import { decodePercent } from '../../../shared/basics/values'
+import { decodePercent } from '../../../../shared/basics/values'
 import {
   kindOf,
   parseRelationships,
   type Relationship,
   relsPathOf,
   resolvePartPath,
-} from '../../../shared/office/relationships'
-import { el, escapeXml, namespaces, schemas } from '../../../shared/office/write-xml'
-import { allInside, attributeOf, parseXml } from '../../../shared/office/xml'
+} from '../../../../shared/office/relationships'
+import { el, escapeXml, namespaces, schemas } from '../../../../shared/office/write-xml'
+import { allInside, attributeOf, parseXml } from '../../../../shared/office/xml'
+import { readZipEntries, type ZipEntry } from '../../../shell/disk/zip-entries'
 import { writeZip, type ZipContent } from './write-zip'
-import { readZipEntries, type ZipEntry } from './zip-entries'
 
 /** A relationship that was read, with the last word of its type and the part it leads to (none outside the file). */
 export interface Link extends Relationship {

@@ -2,7 +2,7 @@ import { createReadStream } from 'node:fs'
 import { type FileHandle, open } from 'node:fs/promises'
 import { promisify } from 'node:util'
 import { crc32, deflateRaw } from 'node:zlib'
-import type { PackedFile } from './zip-entries'
+import type { PackedFile } from '../../../shell/disk/zip-entries'
 
 /** Bytes to be packed, an entry of another archive, or a large file that goes in as it is. */
 export type ZipContent = Uint8Array | PackedFile | { path: string }

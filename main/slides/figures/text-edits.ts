@@ -1,7 +1,7 @@
-import { fieldsOf, valueText } from '../basics/values'
-import { translate } from '../texts/translate'
-import { toolArgument } from '../tools/tool-declaration'
-import { Refusal } from '../tools/tool-failure'
+import { fieldsOf, valueText } from '../../../shared/basics/values'
+import { translate } from '../../../shared/texts/translate'
+import { toolArgument } from '../../../shared/tools/tool-declaration'
+import { Refusal } from '../../../shared/tools/tool-failure'
 
 const { text, list, record } = toolArgument
 
