@@ -2,6 +2,7 @@ import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { afterAll } from 'vitest'
 import { engines } from './engines'
+import { judgeCommand } from './judge-command'
 
 const files = {
   'tree-sitter.wasm': 'web-tree-sitter/web-tree-sitter.wasm',
@@ -18,3 +19,5 @@ export function enginesFromPackages(): void {
   }
   engines.folder = folder
 }
+
+export const isSafeCommand = async (...asked: Parameters<typeof judgeCommand>) => (await judgeCommand(...asked)).safe

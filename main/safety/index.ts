@@ -1,6 +1,6 @@
 export { engines } from './engines'
 export { holdsKeys, keyStart } from './holds-keys'
-export { getReadyForCommands, judgeCommand, type Verdict } from './is-safe-command'
+export { getReadyForCommands, judgeCommand, type Verdict } from './judge-command'
 export type { Written } from './line'
 export { mayHoldSecrets } from './paths'
 export { partsOfChain } from './powershell'

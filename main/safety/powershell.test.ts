@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { enginesFromPackages } from './engines.fixture'
-import { isSafeCommand } from './is-safe-command'
+import { enginesFromPackages, isSafeCommand } from './engines.fixture'
 
 vi.hoisted(() => Object.defineProperty(process, 'platform', { value: 'win32' }))
 vi.mock('node:path', async original => (await original<typeof import('node:path')>()).win32)

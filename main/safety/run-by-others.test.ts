@@ -3,8 +3,7 @@ import { mkdirSync, symlinkSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { lacks } from '../../tests/lacks'
 import { Workspace } from '../workspace/workspace.fixture'
-import { enginesFromPackages } from './engines.fixture'
-import { isSafeCommand } from './is-safe-command'
+import { enginesFromPackages, isSafeCommand } from './engines.fixture'
 import { isRunByOthers, steersLaterChats } from './run-by-others'
 
 enginesFromPackages()

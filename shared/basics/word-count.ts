@@ -13,16 +13,9 @@ function wordCount(text: string): number {
   return text.replace(sharedSigns, '、').match(words)?.length ?? 0
 }
 
-/** Above what stands beside a document's own text: its notes, what each page repeats, and what others have written. */
-export const notesBegin = () => translate('--- 脚注 ---')
+/** Above what stands beside a document's own text: what each page repeats, and what others have written. */
 export const edgesBegin = () => translate('--- 页眉和页脚 ---')
 export const commentsBegin = () => translate('--- 批注 ---')
-
-/** What headers and footers say, each line once: sections, and left and right pages, repeat each other's. */
-export function edgeLines(lines: string[]): string[] {
-  const isPageNumber = (line: string) => /^(?:\d{1,3}|[ivxlc]+)?$/.test(line.replace(/[\s–—-]+/g, ''))
-  return [...new Set(lines)].filter(line => !isPageNumber(line))
-}
 
 const letters = new Set<FileKind | undefined>(['text', 'pdf', 'docx', 'doc', 'odt', 'rtf'])
 const longestText = 5_000_000

@@ -1,5 +1,5 @@
 import { ellipsize } from '../../../shared/basics/values'
-import { commentsBegin, edgeLines, edgesBegin, notesBegin } from '../../../shared/basics/word-count'
+import { commentsBegin, edgesBegin } from '../../../shared/basics/word-count'
 import {
   allInside,
   attributeOf,
@@ -47,7 +47,7 @@ function notesIn(zip: Zip, entry: string, budget: TextBudget): string[] {
   const related = relationshipsOf(zip, entry)
   const entries = ['footnotes', 'endnotes'].map(kind => entryOfKind(related, kind, `word/${kind}.xml`))
   const notes = writtenIn(zip, entries, budget)
-  return notes.length > 0 ? [notesBegin(), ...notes] : []
+  return notes.length > 0 ? [translate('--- 脚注 ---'), ...notes] : []
 }
 
 function edgesIn(zip: Zip, entry: string, budget: TextBudget): string[] {
@@ -55,6 +55,12 @@ function edgesIn(zip: Zip, entry: string, budget: TextBudget): string[] {
   const entries = ['header', 'footer'].flatMap(kind => related.filter(one => one.kind === kind).map(one => one.entry))
   const lines = edgeLines(writtenIn(zip, [...new Set(entries)], budget))
   return lines.length > 0 ? [edgesBegin(), ...lines] : []
+}
+
+/** What headers and footers say, each line once: sections, and left and right pages, repeat each other's. */
+function edgeLines(lines: string[]): string[] {
+  const isPageNumber = (line: string) => /^(?:\d{1,3}|[ivxlc]+)?$/.test(line.replace(/[\s–—-]+/g, ''))
+  return [...new Set(lines)].filter(line => !isPageNumber(line))
 }
 
 /** More would take too long to find in the text. */

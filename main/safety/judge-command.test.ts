@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { lacks } from '../../tests/lacks'
 import { Workspace } from '../workspace/workspace.fixture'
-import { enginesFromPackages } from './engines.fixture'
-import { isSafeCommand, judgeCommand } from './is-safe-command'
+import { enginesFromPackages, isSafeCommand } from './engines.fixture'
+import { judgeCommand } from './judge-command'
 
 enginesFromPackages()
 

@@ -17,12 +17,8 @@ export function getReadyForCommands(): void {
   void reader()
 }
 
-/** Whether a command may run without a question in the mode "auto". Some harmless ones are asked for too. */
-export async function isSafeCommand(command: string, cwd: string, roots: readonly string[]): Promise<boolean> {
-  return (await judgeCommand(command, cwd, roots)).safe
-}
-
 export interface Verdict {
+  /** It may run without a question in the mode "auto". Some harmless ones are asked for too. */
   safe: boolean
   /** The command of the line that isn't safe, where it is one. */
   asksFor?: string
