@@ -24,7 +24,7 @@ export function setup(program: Program): void {
     folders: await answeringFolders(settings.current.workspace.folders),
     trash: path => platform.shell.trash(path),
   })
-  const shown: ({ html: string; path: string } & ReturnType<typeof import('./pages/folder-page').servePage>)[] = []
+  const shown: ({ html: string; path: string } & ReturnType<typeof import('./folder-page').servePage>)[] = []
   answerRequests(platform.channels, changeRequests, {
     undoChange: async (_, change, alone) =>
       (await import('./undo/undo-change')).undoFileChange(change, { ...(await context()), alone }),
@@ -39,7 +39,7 @@ export function setup(program: Program): void {
       const last = shown.findLast(page => page.html === html && page.path === path)
       if (last && (await last.isFresh())) return last.address
       const { folders } = await context()
-      const served = (await import('./pages/folder-page')).servePage({ html, path }, folders, program)
+      const served = (await import('./folder-page')).servePage({ html, path }, folders, program)
       shown.push({ html, path, ...served })
       if (shown.length > mostShown) shown.shift()?.end()
       return served.address

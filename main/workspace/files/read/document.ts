@@ -1,9 +1,9 @@
 import { fileKind } from '../../../../shared/formats/file-kinds'
 import type { ToolResult } from '../../../../shared/tools/tool'
 import { documentText } from '../../disk/document-text'
-import { lookAtPdf } from '../../pages/look'
 import type { FileToRead } from '../read-file'
 import { partOf } from './part-of'
+import { lookAtPdf } from './pdf-pages'
 
 /** Its words. Of a PDF that has none, as scans haven't, what its pages look like. */
 export async function readDocument({ path, args, context }: FileToRead): Promise<ToolResult> {

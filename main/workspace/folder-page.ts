@@ -1,10 +1,10 @@
 import { dirname, extname, join, relative } from 'node:path'
-import type { Answer } from '../../../desktop'
-import { lookUp } from '../../../shared/basics/look-up'
-import { contentTypeOf, heicToJpeg, type Program } from '../../shell'
-import { contentHashOf } from '../disk/content-hash'
-import { fileAt } from '../disk/file-at'
-import type { Found } from '../disk/inner-files'
+import type { Answer } from '../../desktop'
+import { lookUp } from '../../shared/basics/look-up'
+import { contentTypeOf, heicToJpeg, type Program } from '../shell'
+import { contentHashOf } from './disk/content-hash'
+import { fileAt } from './disk/file-at'
+import type { Found } from './disk/inner-files'
 
 interface FolderPage {
   html: string

@@ -4,10 +4,10 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { lacks } from '../../../tests/lacks'
-import { type RunningSlidesWindow, startSlidesWindow } from '../../slides/window/window.fixture'
-import { Workspace } from '../workspace.fixture'
+import { lacks } from '../../tests/lacks'
+import { type RunningSlidesWindow, startSlidesWindow } from '../slides/window/window.fixture'
 import { servePage } from './folder-page'
+import { Workspace } from './workspace.fixture'
 
 let running: RunningSlidesWindow
 /** What pages must never reach. */

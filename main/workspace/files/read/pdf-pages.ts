@@ -1,11 +1,11 @@
-import { numberBetween } from '../../../shared/basics/values'
-import { type ContentPart, textPart } from '../../../shared/models/provider-messages'
-import { translate } from '../../../shared/texts/translate'
-import type { ToolResult } from '../../../shared/tools/tool'
-import { readForModel } from '../disk/guarded-file'
-import { statOf } from '../disk/stat-of'
-import { type FileToolContext, looked } from '../file-tool'
-import { onOneLine } from '../on-one-line'
+import { numberBetween } from '../../../../shared/basics/values'
+import { type ContentPart, textPart } from '../../../../shared/models/provider-messages'
+import { translate } from '../../../../shared/texts/translate'
+import type { ToolResult } from '../../../../shared/tools/tool'
+import { readForModel } from '../../disk/guarded-file'
+import { statOf } from '../../disk/stat-of'
+import { type FileToolContext, looked } from '../../file-tool'
+import { onOneLine } from '../../on-one-line'
 
 const largestPdf = 80 * 1024 * 1024
 const usualPages = 3
