@@ -38,8 +38,6 @@ export interface StartOptions {
   icon: string
   /** Folder of all per-user data; the browser's files go into folders of their own below it. */
   root: string
-  /** The browser's path. Otherwise `TAVRIN_BROWSER` names it, or the first one installed is taken. */
-  browserPath?: string
   /** For tests: windows exist and answer as always, but no display is needed. */
   headless?: boolean
   log(...parts: unknown[]): void

@@ -30,7 +30,7 @@ const lean = [
 
 export async function startBrowser(options: StartOptions): Promise<StartedBrowser> {
   const { name, root, log, headless = false } = options
-  const path = findBrowser(options.browserPath)
+  const path = findBrowser()
   if (!path) {
     throw new Error('No browser found: install Chromium, Google Chrome or Microsoft Edge, or set TAVRIN_BROWSER')
   }

@@ -53,9 +53,9 @@ const staysItself = process.platform === 'win32' ? ['--edge-skip-compat-layer-re
 /** What is drawn unseen is for others, too: a user's high contrast would take the colours out of it. */
 const unseen = ['--headless=new', '--disable-blink-features=ForcedColors']
 
-/** The browser to use: the one asked for, else `TAVRIN_BROWSER`, else the first one installed. Null without any. */
-export function findBrowser(preferred = process.env.TAVRIN_BROWSER): string | null {
-  if (preferred) return preferred
+/** The browser that `TAVRIN_BROWSER` names, or else the first one installed. Null without any. */
+export function findBrowser(): string | null {
+  if (process.env.TAVRIN_BROWSER) return process.env.TAVRIN_BROWSER
   const folders =
     process.platform === 'win32'
       ? ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map(name => process.env[name] ?? '')
