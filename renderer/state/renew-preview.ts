@@ -1,6 +1,4 @@
-import { type Attachment, attachmentUrl } from '../../shared/chat/conversation'
 import type { ToolMeta } from '../../shared/tools/tool'
-import type { FileToolMeta } from '../../shared/tools/tool-cards'
 import { getStoreState, setStoreState } from './renderer-store'
 
 /** A file that is open at the side is never older than what the chat has just written. */
@@ -13,11 +11,4 @@ export function renewPreview({ kind }: ToolMeta): void {
 /** The file may be another one by now. */
 export function readPreviewAgain(): void {
   setStoreState(({ preview }) => ({ preview: preview && { ...preview } }))
-}
-
-/** A file that the model has made, as the preview takes it. Null for a call that made none. */
-export function madeAttachment(callId: string, { src, name = '', bytes = 0, pages }: FileToolMeta): Attachment | null {
-  if (!src) return null
-  const file = src.slice(attachmentUrl('').length)
-  return { id: callId, kind: 'file', name, mime: '', size: bytes, file, text: '', ...(pages && { pages }) }
 }

@@ -1,11 +1,10 @@
 import { memo } from 'react'
-import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
+import { attachmentUrl, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { FileToolMeta } from '../../../shared/tools/tool-cards'
 import { formatBytes } from '../../content/files/file-kinds'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
 import { NewFileIcon } from '../../kit/icons'
-import { madeAttachment } from '../../state'
 import { FigurePreview } from '../figures/FigurePreview'
 import { ResultStep } from '../results/ResultStep'
 import { FileTile } from '../sent/AttachmentTile'
@@ -33,10 +32,10 @@ export const MadeFileCard = memo(function MadeFileCard({ part, isOlder }: { part
 })
 
 function MadeFile({ callId, src, meta }: { callId: string; src: string; meta: FileToolMeta }) {
-  const { name = '', bytes = 0 } = meta
+  const { name = '', bytes = 0, pages } = meta
   if (mediaKindOf(name) === 'image') {
     return <FigurePreview src={src} usualRatio={4 / 3} name={name} facts={[name, formatBytes(bytes)]} />
   }
-  const file = madeAttachment(callId, meta)
-  return file && <FileTile a={file} src={src} />
+  const stored = { size: bytes, file: src.slice(attachmentUrl('').length), ...(pages && { pages }) }
+  return <FileTile a={{ id: callId, kind: 'file', name, mime: '', text: '', ...stored }} src={src} />
 }
