@@ -12,7 +12,7 @@ import { browserToolDefinition } from './tool/definition'
 
 /** The user speaks of a website, or of something that is done on one. */
 const browserIntentPattern = anyOf(
-  /浏览器|打开(这个|那个)?链接|登[录陆]|帮我[在去到上].{0,16}[网站页上里]/,
+  /浏览器|网页上|网站上|在网上[帮给替]|打开(这个|那个)?(网站|网页|链接)|登[录陆]|帮我[在去到上].{0,16}[网站页上里]/,
   /填写?.{0,8}[表单]|下单|订.{0,8}(票|酒店|餐|位)|预[订约]|报名|签到|抢票|购物车|点一下|点击/,
   /https?:\/\/|www\.|\.(com|cn|net|org|io)\b/,
   /browser|website|web ?page|\b(log ?in|sign ?in|fill (in|out)|click|add to cart)|\bbook (an?|the)\b/,

@@ -12,11 +12,13 @@ import { helperPath } from './helper/install'
 
 /** The user speaks of their computer, its programs or its screen. */
 const computerIntentPattern = anyOf(
-  /电脑上|屏幕|(操作|控制|用|动)(一下)?(我的)?电脑/,
-  /(启动|切换到|关掉|关闭)(一下)?(我的)?.{0,10}(应用|app)|帮我[在用去].{0,12}(应用|客户端)里/,
-  /记事本|计算器|画图|资源管理器|微信|钉钉|飞书|网易云|剪映|控制面板|任务栏|开始菜单|系统设置|photoshop/,
-  /\b(qq|wps|excel|word|powerpoint|outlook|notepad|calculator|explorer|computer|desktop)\b|\b(open|use|click in) (the )?application\b/,
-  anyWord('screen, window, app, program, dark mode, 桌面, 窗口, 软件, 程序, 打开'),
+  /电脑上|桌面上|屏幕|(操作|控制|用|动)(一下)?(我的)?电脑/,
+  /(打开|启动|切换到|关掉|关闭)(一下)?(我的)?.{0,10}(软件|应用|程序|窗口|app)/,
+  /帮我[在用去].{0,12}(软件|应用|程序|窗口|客户端)里/,
+  /记事本|计算器|画图|资源管理器|文件夹窗口|微信|钉钉|飞书|网易云|剪映|控制面板|任务栏|开始菜单|系统设置|photoshop/,
+  /\b(qq|wps|excel|word|powerpoint|outlook|notepad|calculator|explorer|computer|desktop|screen)\b/,
+  /\b(open|use|click in) (the )?(app|application|program|window)\b/,
+  anyWord('screens, window, app, program, dark mode, 桌面, 窗口, 软件, 程序, 打开'),
 )
 
 /** The model at the user's screen, mouse and keyboard. All but this file is read when it is first needed. */

@@ -3,7 +3,7 @@ import { anyOf, anyWord } from '../../shared/basics/any-of'
 import type { Turn } from '../chat'
 
 export const slidesIntentPattern = anyOf(
-  /ppt|幻灯片|课件|汇报|答辩|组会|开题|宣讲|讲座|学术报告|会议报告|报告会|结题|中期检查|优青|杰青|基金申请/,
+  /ppt|幻灯片|演示文稿|课件|汇报|答辩|组会|开题|宣讲|讲座|学术报告|会议报告|报告会|结题|中期检查|优青|杰青|基金申请/,
   /\b(slides?|deck)\b|presentation|keynote|beamer|powerpoint|journal club/,
   anyWord('slideshow, pitch, projector, seminar, lecture, 演示, 片子, 路演, 投屏'),
 )
@@ -13,7 +13,7 @@ const templateIntentPattern = /模板|风格|样式|版式|配色|template|style
 
 /** Whatever is drawn rather than painted. */
 const diagramIntentPattern = anyOf(
-  /示意图|框架图|架构图|流程图|技术路线图|结构图|原理图|示图|画一张|画图|diagram|flowchart|schematic|mermaid|svg/,
+  /示意图|框架图|架构图|流程图|技术路线图|思维导图|结构图|原理图|示图|画个图|画一张|画图|diagram|flowchart|schematic|mermaid|svg/,
   anyWord(
     'chart, graph, timeline, sketch, scatter, drawing, visualise, visualize, figure for, qr code, 图表, 柱状图, 折线图, 饼图, 插图, 导图, 家谱, 二维码, 画个',
   ),
