@@ -413,7 +413,7 @@ const table: KnownPrograms = [
     esbuild rolldown parcel tsup tsdown next nuxt astro remix ng storybook playwright cypress typedoc knip madge depcheck
     markdownlint commitlint size-limit tailwindcss postcss sass babel swc
     pytest py.test mypy ruff black isort flake8 pylint pyright bandit coverage tox nox sphinx-build mkdocs pre-commit
-    unittest doctest json.tool venv virtualenv py_compile compileall cython pydoc
+    unittest doctest venv virtualenv py_compile compileall cython pydoc
     rspec rubocop phpunit phpstan shellcheck shfmt hadolint yamllint actionlint cloc tokei scc ctest ninja`,
     {
       tasks: true,
@@ -423,6 +423,7 @@ const table: KnownPrograms = [
       loads: args => valuesOf(args, '--require --import'),
     },
   ],
+  ['json.tool', { takes: '--indent', brings: 'output', writes: args => plainWords(args).slice(1) }],
   ['make gmake', { tasks: true, asks: '--eval -E - install', takes: '-C -f -j', only: isPlainMake }],
   ['prove', { tasks: true, takes: '-j -I', asks: '-e --exec -P -M -m --source --archive --formatter --harness' }],
   ['autoreconf autoconf automake aclocal autoheader libtoolize', { takes: '-I', asks: '-o --output' }],

@@ -60,6 +60,7 @@ test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was a
     'sort missing > old.txt',
     'sort -r old.txt > old.txt',
     'true | tee old.txt',
+    'echo 1 > a.json; python3 -m json.tool a.json old.txt',
     "sed -i 's/o/0/' old.txt",
     'tar cf old.txt new.txt',
     'git apply 1.diff',
