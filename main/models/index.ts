@@ -42,7 +42,7 @@ export { type AnswerMedia, type ModelCall, type ModelClient, newStepResult } fro
 export { probeProvider } from './probe/model-probe'
 export { listProviderModels } from './probe/provider-models'
 export { buildMultipart, type MultipartFile } from './service/multipart'
-export { apiStyleOf, findProvider } from './service/provider-lookup'
+export { apiStyleOf, factsOf, findProvider } from './service/provider-lookup'
 export {
   effortRefusedHosts,
   hostModelKey,

@@ -1,5 +1,6 @@
 import type { ChatRequest } from '../../shared/chat/chat'
 import type { TurnEvent } from '../../shared/chat/turn-events'
+import { modelFacts } from '../../shared/models/model-facts'
 import { type ModelCall, newStepResult } from './model-call'
 
 /** A call with one user message. It notes the events, text and thinking pieces joined. */
@@ -25,6 +26,7 @@ export function callWith(
     },
     messages: [{ role: 'user', content }],
     tools: [],
+    facts: modelFacts(request.model ?? 'practice-large', { baseURL: request.baseURL ?? '' }),
     signal: new AbortController().signal,
     result: newStepResult(),
     events,

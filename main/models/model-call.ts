@@ -2,6 +2,7 @@ import type { Net } from '../../desktop'
 import type { ChatRequest } from '../../shared/chat/chat'
 import type { TurnEvent } from '../../shared/chat/turn-events'
 import type { ThinkingFields } from '../../shared/models/effort'
+import type { ModelFacts } from '../../shared/models/model-facts'
 import type { ProviderMessage } from '../../shared/models/provider-messages'
 import type { StepResult, ToolDeclaration } from '../../shared/tools/tool'
 import type { WebPage } from '../../shared/workspace'
@@ -20,6 +21,8 @@ export interface ModelCall {
   messages: ProviderMessage[]
   /** Empty: none. */
   tools: ToolDeclaration[]
+  /** What is known of the model. */
+  facts: ModelFacts
   /** Absent: the model thinks as it always does. */
   think?: ThinkingFields
   /** The tool that the model has to call. */

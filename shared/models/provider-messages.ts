@@ -24,8 +24,10 @@ export interface AssistantMessage {
   reasoning_content?: string
   /** The same as `reasoning_content`, for services that call it so. */
   reasoning?: string
-  /** The answer's blocks as a Messages service sent them. It wants them back unchanged. */
+  /** The answer's blocks or items as a Messages or Responses service sent them. It wants them back unchanged. */
   _blocks?: Record<string, unknown>[]
+  /** The service and model that this answer is from, by `hostModelKey`. Nobody else gets its thoughts. */
+  _by?: string
   _signed?: SignedThinking
   _unfinished?: UnfinishedAnswer
 }

@@ -36,8 +36,12 @@ export interface ModelEntry {
   /** As the service names it. */
   id: string
   enabled: boolean
-  /** Takes pictures. Guessed from the id, then set by the user or by a check. */
+  /** Takes pictures. Guessed from the id, then told by the service, then set by the user or by a check. */
   vision: boolean
+  /** The user or a check has set `vision`: what the service says of it no longer counts. */
+  visionSet?: true
+  /** When its service refused it as missing. It stays in the list, marked, until it answers again. */
+  gone?: number
   /** Display name, given by the account service. */
   label?: string
   /** Context window in tokens as the user set it, at least 1000. */
@@ -62,6 +66,19 @@ export interface ModelEntry {
 export interface ModelCaps {
   /** Context window, from 1000 to 100,000,000 tokens. */
   context?: number
+  /** Longest answer in tokens. */
+  answer?: number
+  /** Takes pictures in a chat. */
+  vision?: boolean
+  /** Takes whole videos in a chat. */
+  watches?: boolean
+  /** Calls tools. */
+  tools?: boolean
+  /** False for what only embeds, ranks, listens or speaks. */
+  chat?: boolean
+  thinking?: ThinkingCaps
+  /** The day from which it is no longer there: "2027-01-14". */
+  ends?: string
   /** Makes videos. Wins when `image` is set too. */
   video?: boolean
   /** Makes pictures. */
@@ -74,6 +91,18 @@ export interface ModelCaps {
   resolutions?: string[]
   /** Width to height, "16:9", or "adaptive". */
   ratios?: string[]
+}
+
+/** How deep a model can be told to think, in its service's own words. */
+export interface ThinkingCaps {
+  /** Lowest first, with the word for not thinking where there is one. Empty: it doesn't think, or can't be told. */
+  levels: string[]
+  /** What it does when it is told nothing. */
+  default?: string
+  /** It always thinks. */
+  always?: true
+  /** The kinds of `thinking` that a Messages service takes: "adaptive", "disabled" … */
+  types?: string[]
 }
 
 /**

@@ -3,7 +3,14 @@ import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { ApiFormat } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
-import { type ModelCall, type ModelClient, newStepResult, streamChatCompletion, streamMessages } from '../../models'
+import {
+  factsOf,
+  type ModelCall,
+  type ModelClient,
+  newStepResult,
+  streamChatCompletion,
+  streamMessages,
+} from '../../models'
 import { mayWork, offeredTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'
 import { perTurn, type RunningTurn } from '../state/running-turn'
@@ -54,6 +61,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     request,
     messages: withLargeFiles(turn.messages, engine.program.attachments),
     tools: noCalls ? turn.tools : step.tools,
+    facts: factsOf(turn.settings.providers, request),
     ...(noCalls && { noCalls }),
     ...(turn.think && !forced && { think: turn.think }), // models that think can't be made to call a tool
     ...(forced && { forcedTool: forced }),

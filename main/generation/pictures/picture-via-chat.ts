@@ -3,6 +3,7 @@ import type { ChatRequest } from '../../../shared/chat/chat'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import { markdownMediaSources, mediaLinkPattern } from '../../../shared/media/media-markdown'
 import type { MediaRoute } from '../../../shared/media/media-route'
+import { modelFacts } from '../../../shared/models/model-facts'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { picturePart } from '../../chat'
 import {
@@ -40,6 +41,7 @@ async function ask(
     request: requestOf(route, messages),
     messages,
     tools: [],
+    facts: modelFacts(route.model, route.provider),
     signal,
     result,
     sink,

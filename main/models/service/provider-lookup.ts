@@ -1,4 +1,5 @@
 import { apiFormatOf } from '../../../shared/models/api-format'
+import { type ModelFacts, modelFacts } from '../../../shared/models/model-facts'
 import type { ApiFormat, ProviderEntry } from '../../../shared/models/providers'
 import { hostModelKey, nativeRefusedModels } from './refusals'
 
@@ -9,6 +10,21 @@ export function findProvider(
   baseURL: string,
 ): ProviderEntry | undefined {
   return providers.find(({ id }) => id === providerId) ?? providers.find(provider => provider.baseURL === baseURL)
+}
+
+/** What is known of the model that a request goes to. */
+export function factsOf(
+  providers: readonly ProviderEntry[],
+  {
+    providerId,
+    baseURL,
+    model,
+    preset,
+  }: { providerId?: string | undefined; baseURL: string; model: string; preset?: string | undefined },
+): ModelFacts {
+  const provider = findProvider(providers, providerId, baseURL)
+  const service = provider ?? { baseURL, ...(preset && { preset }) }
+  return modelFacts(provider?.models.find(({ id }) => id === model) ?? model, service)
 }
 
 /** The language to speak with a model. */

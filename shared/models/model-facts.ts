@@ -1,0 +1,37 @@
+import { type ContextWindow, resolveContextWindow } from './context-window'
+import type { EffortProfile } from './effort'
+import { type EffortProvider, effortProfileFor } from './effort-profiles'
+import { isLocalEndpoint } from './endpoints'
+import { readsVideoNatively } from './model-kinds'
+import { newModelEntry } from './provider-presets'
+import type { ModelEntry } from './providers'
+
+/** What is known of a model: by page, agents, single questions and the check alike. */
+export interface ModelFacts {
+  window: ContextWindow
+  /** Longest answer in tokens, where its service says it. */
+  answer?: number
+  vision: boolean
+  /** Takes whole videos. */
+  watches: boolean
+  /** Undefined: nobody has said. */
+  tools?: boolean
+  effort: EffortProfile
+  /** The day from which it is no longer there: "2027-01-14". */
+  ends?: string
+}
+
+/** What the user set holds, then what the service says, then what the name suggests. */
+export function modelFacts(entry: ModelEntry | string, service: EffortProvider): ModelFacts {
+  const model = typeof entry === 'string' ? newModelEntry(entry) : entry
+  const { answer, watches, tools, ends } = model.caps ?? {}
+  return {
+    window: resolveContextWindow(model, isLocalEndpoint(service.baseURL, service.preset)),
+    vision: model.vision,
+    watches: watches ?? readsVideoNatively(model.id),
+    effort: effortProfileFor(model.id, service),
+    ...(answer && { answer }),
+    ...(tools !== undefined && { tools }),
+    ...(ends && { ends }),
+  }
+}
