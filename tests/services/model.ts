@@ -23,7 +23,7 @@ import { type Act, scriptIn } from './script'
 export interface ModelService {
   /** Its address on this computer, which the program takes for a local model. */
   baseURL: string
-  /** The same under an invented name, which only `proxy` can find: to the program, a service on the internet. */
+  /** The same under a name that only `proxy` leads here: to the program, a service on the internet. */
   remoteURL: string
   proxy: PracticeProxy
   /** Settings with the service under its invented name as the only one. */
@@ -59,6 +59,13 @@ export interface ModelServiceOptions {
   pause?: number
   /** `settings` has its picture and video models too, so that chats are offered their tools. */
   withMedia?: boolean
+  /**
+   * Where the program finds it. At the address of a real service, such as "https://api.openai.com/v1", the program has
+   * to be started with `trustingProxy`. Default: an invented one.
+   */
+  address?: string
+  /** The models in `settings`; the first is the default. */
+  models?: string[]
 }
 
 /** What a check of the model asks. It passes every one. */
@@ -75,12 +82,12 @@ const wires: Record<string, (model: string) => Wire> = {
   '/v1/messages': messagesWire,
 }
 
-const host = 'models.practice.test'
-
 export async function startModelService({
   answer = () => '#say Hello! 你好！',
   pause = 0,
   withMedia = false,
+  address = 'http://models.practice.test/v1',
+  models = practiceModels,
 }: ModelServiceOptions = {}): Promise<ModelService> {
   const requests: ModelRequest[] = []
   const tries = new Map<string, number>()
@@ -108,16 +115,15 @@ export async function startModelService({
     await answering.play(refusal ? [{ word: 'error', text: refusal }] : nextActs(body, answer))
   })
   const { port, origin, stop } = await serveLocally(server)
-  const proxy = await startProxy({ [host]: port })
-  const remoteURL = `http://${host}/v1`
+  const proxy = await startProxy({ [new URL(address).hostname]: port })
   return {
     baseURL: `${origin}/v1`,
-    remoteURL,
+    remoteURL: address,
     proxy,
     media,
     settings: {
-      providers: [providerAt(remoteURL, withMedia)],
-      defaultModel: { providerId: 'practice0001', model: 'practice-large' },
+      providers: [providerAt(address, models, withMedia)],
+      defaultModel: { providerId: 'practice0001', model: models[0] ?? '' },
       proxy: { mode: 'custom', url: proxy.url },
     },
     requests,
@@ -132,7 +138,7 @@ export async function startModelService({
   }
 }
 
-function providerAt(baseURL: string, withMedia: boolean): ProviderEntry {
+function providerAt(baseURL: string, models: string[], withMedia: boolean): ProviderEntry {
   return {
     id: 'practice0001',
     name: 'Practice',
@@ -140,10 +146,7 @@ function providerAt(baseURL: string, withMedia: boolean): ProviderEntry {
     baseURL,
     apiKey: 'practice-key',
     enabled: true,
-    models: [
-      ...practiceModels.map(id => ({ id, enabled: true, vision: true })),
-      ...(withMedia ? practiceMediaModels : []),
-    ],
+    models: [...models.map(id => ({ id, enabled: true, vision: true })), ...(withMedia ? practiceMediaModels : [])],
   }
 }
 
