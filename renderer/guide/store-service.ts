@@ -13,7 +13,7 @@ export function storeService(service: ProviderEntry, modelIds: string[], probe?:
     const same = old?.baseURL === service.baseURL && old.preset === service.preset ? old : undefined
     if (again && !same) return settings
     const models = modelsOf([...(same?.models ?? []).map(({ id }) => id), ...modelIds], same?.models).map(model =>
-      model.id === probe?.model ? { ...model, vision: seesPictures(model, probe) } : model,
+      model.id === probe?.model ? { ...model, ...seesPictures(probe) } : model,
     )
     const found = probe ?? same?.probe
     const entry: ProviderEntry = { ...service, ...(again && same), models, ...(found && { probe: found }) }
@@ -22,9 +22,9 @@ export function storeService(service: ProviderEntry, modelIds: string[], probe?:
   })
 }
 
-/** What the check has seen counts more than the model's name. */
-function seesPictures({ vision }: ModelEntry, probe: ProbeResult): boolean {
-  return probe.vision === 'ok' || (probe.vision !== 'no' && vision)
+/** What the check has seen counts more than the service's list or the model's name. */
+function seesPictures({ vision }: ProbeResult): Partial<ModelEntry> {
+  return vision === 'ok' || vision === 'no' ? { vision: vision === 'ok', visionSet: true } : {}
 }
 
 /** New chats begin with this model of the service that the guide has set up. */

@@ -4,7 +4,7 @@ import { type EffortProvider, effortProfileFor } from './effort-profiles'
 import { isLocalEndpoint } from './endpoints'
 import { readsVideoNatively } from './model-kinds'
 import { newModelEntry } from './provider-presets'
-import type { ModelEntry } from './providers'
+import type { ModelCaps, ModelEntry } from './providers'
 
 /** What is known of a model: by page, agents, single questions and the check alike. */
 export interface ModelFacts {
@@ -34,4 +34,12 @@ export function modelFacts(entry: ModelEntry | string, service: EffortProvider):
     ...(tools !== undefined && { tools }),
     ...(ends && { ends }),
   }
+}
+
+/** A model as its service describes it now. What the service doesn't name stays, but for the day on which it ends. */
+export function withCaps({ caps: before, ...model }: ModelEntry, told: ModelCaps = {}): ModelEntry {
+  const { ends: _, leaving: __, ...known } = before ?? {}
+  const caps = { ...known, ...told }
+  const vision = model.visionSet ? model.vision : (told.vision ?? model.vision)
+  return { ...model, vision, ...(Object.keys(caps).length > 0 && { caps }) }
 }

@@ -77,8 +77,10 @@ export interface ModelCaps {
   /** False for what only embeds, ranks, listens or speaks. */
   chat?: boolean
   thinking?: ThinkingCaps
-  /** The day from which it is no longer there: "2027-01-14". */
+  /** The day from which it is no longer there: "2027-01-14". Passed when its service says that it has gone. */
   ends?: string
+  /** Its service is going to switch it off, whether or not it names the day. */
+  leaving?: true
   /** Makes videos. Wins when `image` is set too. */
   video?: boolean
   /** Makes pictures. */
@@ -95,7 +97,10 @@ export interface ModelCaps {
 
 /** How deep a model can be told to think, in its service's own words. */
 export interface ThinkingCaps {
-  /** Lowest first, with the word for not thinking where there is one. Empty: it doesn't think, or can't be told. */
+  /**
+   * Lowest first, with the word for not thinking where one is told. "false" and "true" are the values. Empty: it doesn't
+   * think, or takes no such word.
+   */
   levels: string[]
   /** What it does when it is told nothing. */
   default?: string

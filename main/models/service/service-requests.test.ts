@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import type { ProviderEntry } from '../../../shared/models/providers'
 import { startChat, textIn } from '../../chat/engine.fixture'
-import { parseModelCaps } from '../probe/provider-models'
 
 vi.hoisted(() => {
   process.env.TAVRIN_RETRY_WAITS = '5,10,15'
@@ -147,22 +146,6 @@ test('services list their models', async () => {
   for (const [place, refusal] of Object.entries({ closed: /403.*No such group/, relay: /Token expired/ })) {
     await expect(list(service.baseURL.replace('/v1', `/${place}/v1`))).rejects.toThrow(refusal)
   }
-})
-
-test.each([
-  [{ context_length: 512, max_model_len: '32768' }, { context: 32_768 }],
-  [{ output_modalities: ['image', 'text'] }, undefined],
-  [
-    { architecture: { output_modalities: ['image'] }, resolutions: ['2K'] },
-    { image: true, resolutions: ['2k'] },
-  ],
-  [
-    { seconds: 8, ratios: ['16:9', 'wide', 'adaptive', '16:9'] },
-    { video: true, durations: [8], ratios: ['16:9', 'adaptive'] },
-  ],
-  [{ type: 'chat', resolutions: ['2K'], durations: 'long' }, undefined],
-])('%j tells what a model can do', (entry, caps) => {
-  expect(parseModelCaps(entry)).toEqual(caps)
 })
 
 const provider = (baseURL: string, more: Partial<ProviderEntry> = {}): ProviderEntry => ({

@@ -60,7 +60,7 @@ export const ModelRow = memo(function ModelRow({ providerId, local, model, open,
           active={vision}
           aria-pressed={vision}
           tip={vision ? translate('支持图片（点击关闭）') : translate('不支持图片（点击开启）')}
-          onClick={() => patch({ vision: !vision })}
+          onClick={() => patch({ vision: !vision, visionSet: true })}
         >
           <ImageIcon />
         </IconButton>

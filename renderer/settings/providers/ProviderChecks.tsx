@@ -86,7 +86,7 @@ async function probeModel(provider: ProviderEntry, model: string): Promise<void>
 function takeFindings(providerId: string, result: ProbeResult): void {
   patchProvider(providerId, { probe: result })
   if (result.vision === 'ok' || result.vision === 'no') {
-    patchModel(providerId, result.model, { vision: result.vision === 'ok' })
+    patchModel(providerId, result.model, { vision: result.vision === 'ok', visionSet: true })
   }
   if (result.thinking === 'no') updateSettings(settings => markEffortRejected(settings, providerId, result.model))
 }

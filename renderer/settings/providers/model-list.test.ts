@@ -5,18 +5,23 @@ import { mergeModelList } from './model-list'
 
 const listed = (count: number): ListedModel[] => Array.from({ length: count }, (_, i) => ({ id: `gpt-4o-${i}` }))
 
-test('what the user set for a model survives every new list, and what the service says is new', () => {
-  const own = {
-    ...newModelEntry('gpt-4o-0', false),
-    vision: false,
-    context: 9000,
-    durations: '5',
-    caps: { context: 1000 },
-  }
-  const gone = { ...newModelEntry('old'), caps: { context: 2000 } }
-  const models = mergeModelList([own, gone], [{ id: 'gpt-4o-0' }, { id: 'sora', caps: { video: true } }])
-  const { caps: _, ...kept } = own
-  expect(models).toEqual([kept, gone, { id: 'sora', enabled: false, vision: false, caps: { video: true } }])
+test('what the service says is new, and what it does not name or the user has set stays', () => {
+  const own = { ...newModelEntry('gpt-4o-0', false), context: 9000, durations: '5' }
+  const models = [
+    { ...own, caps: { context: 1000, ends: '2027-01-14' } },
+    { ...newModelEntry('seen'), vision: false, visionSet: true as const },
+    { ...newModelEntry('missing'), caps: { context: 2000 } },
+  ]
+  const told = { vision: true, answer: 4000 }
+  const [first, seen, missing, added] = mergeModelList(models, [
+    { id: 'gpt-4o-0' },
+    { id: 'seen', caps: told },
+    { id: 'new', caps: told },
+  ])
+  expect(first).toEqual({ ...own, caps: { context: 1000 } })
+  expect([seen?.vision, seen?.caps]).toEqual([false, told])
+  expect(missing).toBe(models[2])
+  expect(added).toEqual({ id: 'new', enabled: false, vision: true, caps: told })
 })
 
 test.each([
