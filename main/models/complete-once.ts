@@ -87,7 +87,7 @@ async function askChatCompletions(
   const { baseURL, model, messages, maxTokens, temperature } = request
   const body = {
     model,
-    messages: publicMessages(messages, request),
+    messages: publicMessages(messages),
     stream: false,
     ...(maxTokens && { max_tokens: maxTokens }),
     ...serviceFields,

@@ -33,6 +33,7 @@ export {
   textOf,
   typedTexts,
   withAnswersToResults,
+  withOwnThoughts,
   withPlainCallIds,
   withThoughts,
 } from './messages'

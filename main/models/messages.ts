@@ -147,6 +147,15 @@ export function withAnswersToResults(messages: readonly ProviderMessage[]): Prov
   })
 }
 
+/** Thoughts go back only to whom they came from. What others said and called stays. */
+export function withOwnThoughts(messages: readonly ProviderMessage[], thinker: string): ProviderMessage[] {
+  return messages.map(message => {
+    if (message.role !== 'assistant' || (message._by ?? message._signed?.by) === thinker) return message
+    const { reasoning_content, reasoning, _blocks, _signed, ...rest } = message
+    return rest
+  })
+}
+
 /** In the place of thinking: once a model thinks, some services refuse a call that it made without. */
 export const noThought = ' '
 

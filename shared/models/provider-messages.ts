@@ -26,7 +26,7 @@ export interface AssistantMessage {
   reasoning?: string
   /** The answer's blocks or items as a Messages or Responses service sent them. It wants them back unchanged. */
   _blocks?: Record<string, unknown>[]
-  /** The service and model that this answer is from, by `hostModelKey`. Nobody else gets its thoughts. */
+  /** The service and model that this answer is from, by `thinkerOf`. Nobody else gets its thoughts. */
   _by?: string
   _signed?: SignedThinking
   _unfinished?: UnfinishedAnswer
@@ -46,8 +46,8 @@ export interface UnfinishedAnswer {
 
 /** What a chat-completions service sent with its calls. It refuses the next step without them; others know no use for them. */
 export interface SignedThinking {
-  /** The service and model that sent them, by `hostModelKey`. */
-  by: string
+  /** Who sent them, in answers of earlier versions, which have no `_by`. */
+  by?: string
   /** The message's `reasoning_details`. */
   details: Record<string, unknown>[]
   /** The `extra_content` of calls. */

@@ -5,7 +5,7 @@ import type { StepResult, ToolCall, ToolResult } from '../../../shared/tools/too
 import { onlyLooks } from '../../../shared/tools/tool-facts'
 import { closeJson, noThought, parseToolArguments } from '../../models'
 import { saveProgress } from '../state/resume'
-import type { RunningTurn } from '../state/running-turn'
+import { type RunningTurn, thinkerOf } from '../state/running-turn'
 import type { ModelStep, TurnEnd } from '../state/turn-course'
 import { approveMediaBatch, makesMedia } from './media-batch'
 import { heldBack, runCall } from './run-call'
@@ -64,11 +64,12 @@ export function keepCallsNotRun(turn: RunningTurn, { result, cards }: ModelStep)
 
 const stoppedBefore = 'Not run: the user stopped you as you were writing this. It stands here as far as you had come.'
 
-function callingMessage({ messages }: RunningTurn, result: StepResult): AssistantMessage {
+function callingMessage(turn: RunningTurn, result: StepResult): AssistantMessage {
   const { content, reasoning, reasoningField, toolCalls, blocks, signed } = result
-  const thoughtBefore = messages.some(message => message.role === 'assistant' && message.reasoning_content)
+  const thoughtBefore = turn.messages.some(message => message.role === 'assistant' && message.reasoning_content)
   return {
     role: 'assistant',
+    _by: thinkerOf(turn),
     content: content || null,
     tool_calls: toolCalls.map(({ id, name, arguments: text, toolset }) => ({
       id,

@@ -12,7 +12,7 @@ import type { Settings } from '../../../shared/settings/settings'
 import type { PlanStep, ToolDeclaration } from '../../../shared/tools/tool'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { isComputerTool, type OwnStep, type ToolName, toolFacts } from '../../../shared/tools/tool-facts'
-import { apiStyleOf, lastUserText, taskWords } from '../../models'
+import { apiStyleOf, hostModelKey, lastUserText, taskWords } from '../../models'
 import { attachmentsIn, attachmentsOnCard, samePath } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
 import type { ToolFamily, ToolOffer } from '../tool-family'
@@ -275,6 +275,12 @@ export class RunningTurn implements Turn {
     if (event.type === 'tool_start') this.calledTools.add(event.name)
     if (event.type === 'agent') this.countCall(event.event)
   }
+}
+
+/** Whose thoughts a turn's answers hold. In another format, even the same model can't read its own blocks. */
+export function thinkerOf({ request, style }: RunningTurn): string {
+  const key = hostModelKey(request.baseURL, request.model)
+  return style === 'openai' ? key : `${key}|${style}`
 }
 
 /** For what a single file has to remember of each turn. */

@@ -221,7 +221,10 @@ test('thinking fields are simplified first and then left out, which the user is 
   expect(noticesIn(events)).toHaveLength(1)
 })
 
-test('a task that began with another service goes on without what that one thought', async () => {
+test.each([
+  ['another service', 'https://other.test/v1|practice'],
+  ['an earlier version', undefined],
+])('a task that began with %s goes on without what was thought there', async (_, _by) => {
   const chat = await startChat()
   const { settings, checkpoints } = chat.program
   const providers = chat.service.settings.providers.map(provider => ({ ...provider, format: 'anthropic' as const }))
@@ -239,6 +242,7 @@ test('a task that began with another service goes on without what that one thoug
       content: 'Let me see.',
       tool_calls: [{ id: call.id, type: 'function', function: { name: call.name, arguments: '{}' } }],
       _blocks,
+      ...(_by && { _by }),
     },
   ]
   const facts = { convId: 'conversation', target, step: 1, taskStart: 0, model: 'm', ask: '', updatedAt: 1 }
@@ -246,15 +250,11 @@ test('a task that began with another service goes on without what that one thoug
   const sent: string[] = []
   chat.program.platform.net.fetch = async (_, options) => {
     sent.push(String(options?.body))
-    if (sent[0] === sent.at(-1)) return new Response('Invalid `signature` in `thinking` block', { status: 400 })
     return Response.json({ type: 'message', content: [{ type: 'text', text: 'Seen.' }] })
   }
   const events = await chat.ask('Hi', { resume: 'old', think })
-  expect([textIn(events), events.map(event => event.type)]).toEqual(['Seen.', expect.not.arrayContaining(['notice'])])
-  expect(sent.map(body => [body.includes('foreign'), body.includes('Let me see.')])).toEqual([
-    [true, false],
-    [false, true],
-  ])
+  expect(textIn(events)).toBe('Seen.')
+  expect(sent.map(body => [body.includes('foreign'), body.includes('Let me see.')])).toEqual([[false, true]])
   // Nor do its ids have to suit everybody.
   for (const body of sent)
     expect(body.match(/"(tool_use_)?id":"[^"]*"/g)).toEqual(['"id":"call00000"', '"tool_use_id":"call00000"'])

@@ -1,4 +1,5 @@
 import { setMaxListeners } from 'node:events'
+import { withOwnThoughts } from '../../models'
 import { giveWay } from '../../shell'
 import { keepCallsNotRun, runToolCalls } from '../calls/tool-calls'
 import type { Engine } from '../engine'
@@ -12,7 +13,7 @@ import {
 import { leaveOutRefusedPictures } from '../media/earlier-pictures'
 import { generateDirectly } from '../media/media-roads'
 import { keepFailedTask, keepStoppedTask, resumeTask, saveBeginning, saveProgress } from '../state/resume'
-import { perTurn, RunningTurn } from '../state/running-turn'
+import { perTurn, RunningTurn, thinkerOf } from '../state/running-turn'
 import type { Move, TurnEnd, TurnStart } from '../state/turn-course'
 import { callModel, openStep } from './model-step'
 import { hearNews } from './news'
@@ -50,6 +51,7 @@ async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   turn.dialogue.beginTask()
   bringBackSteps(turn)
   resumeTask(turn)
+  turn.dialogue.rewrite(messages => withOwnThoughts(messages, thinkerOf(turn)))
   leaveOutRefusedPictures(turn)
   const end = (await generateDirectly(turn)) ?? (await runSteps(turn))
   if (end.type === 'aborted') keepStoppedTask(turn)
@@ -105,7 +107,7 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   const { toolCalls, finish, content, blocks } = step.result
   if (toolCalls.length > 0) return (await runToolCalls(turn, step)) ?? 'next'
   if (finish === 'pause' && blocks?.length && pausesOf(turn).count++ < mostPauses) {
-    turn.dialogue.add({ role: 'assistant', content: content || null, _blocks: blocks })
+    turn.dialogue.add({ role: 'assistant', content: content || null, _blocks: blocks, _by: thinkerOf(turn) })
     return 'again'
   }
   explainCutAnswer(turn, step)

@@ -2,7 +2,6 @@ import { finiteNumber } from '../../../shared/basics/values'
 import { newsOfBalance } from '../../account'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
-import { hostModelKey } from '../service/refusals'
 import { normalizeUsage } from '../service/request-usage'
 import { AnswerText } from '../stream/answer-text'
 import { AnswerWriter } from '../stream/answer-writer'
@@ -82,12 +81,10 @@ export class ChatCompletionsAnswer {
     await this.flushText()
     const speech = await this.call.sink.flushAudio()
     if (speech) this.writer.text(speech)
-    const { result, request } = this.call
+    const { result } = this.call
     const { calls, extras } = this.calls.end()
     result.toolCalls = calls
-    if (this.details.length > 0 || extras.length > 0) {
-      result.signed = { by: hostModelKey(request.baseURL, request.model), details: this.details, extras }
-    }
+    if (this.details.length > 0 || extras.length > 0) result.signed = { details: this.details, extras }
   }
 
   /** Ends what runs beside the reading, however that has ended. */

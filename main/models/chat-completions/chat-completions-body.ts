@@ -1,11 +1,10 @@
-import type { ChatRequest } from '../../../shared/chat/chat'
 import { isClaude, isClaude5Plus } from '../../../shared/models/effort-profiles'
 import { isLocalServer } from '../../../shared/models/endpoints'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { AssistantMessage, ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import type { ModelCall } from '../model-call'
 import type { RequestBody } from '../service/post-request'
-import { hostModelKey, noCacheMarkHosts, normalizeBaseUrl, noStreamOptionsHosts } from '../service/refusals'
+import { noCacheMarkHosts, normalizeBaseUrl, noStreamOptionsHosts } from '../service/refusals'
 
 /** The longest answer of a model on this computer, which may go on forever when nothing stops it. */
 const localMaxTokens = 8192
@@ -21,7 +20,7 @@ export function chatCompletionsBody(call: BodyCall): RequestBody {
   const offered = tools.some(tool => tool.type === 'function' && tool.function.name === forcedTool)
   return {
     model,
-    messages: publicMessages(marked ? addCacheMarks(messages) : messages, request),
+    messages: publicMessages(marked ? addCacheMarks(messages) : messages),
     stream: true,
     ...(!noStreamOptionsHosts.has(host) && { stream_options: { include_usage: true } }),
     ...(tools.length > 0 && { tools }),
@@ -45,18 +44,16 @@ function answerFields({ request, think }: Pick<BodyCall, 'request' | 'think'>, i
 }
 
 /** Messages as they leave the program: without our notes to ourselves. */
-export function publicMessages(messages: ProviderMessage[], to: Pick<ChatRequest, 'baseURL' | 'model'>): object[] {
-  const receiver = hostModelKey(to.baseURL, to.model)
+export function publicMessages(messages: ProviderMessage[]): object[] {
   return messages.map(message => ({
     ...withoutNotes(message),
     ...(Array.isArray(message.content) && { content: message.content.map(withoutNotes) }),
-    ...(message.role === 'assistant' && publicCalls(message, receiver)),
+    ...(message.role === 'assistant' && publicCalls(message)),
   }))
 }
 
-/** A task that is taken up again may go to another model, which must not get the signatures of the first. */
-function publicCalls({ tool_calls, _signed }: AssistantMessage, receiver: string) {
-  const { details = [], extras = [] } = _signed?.by === receiver ? _signed : {}
+function publicCalls({ tool_calls, _signed }: AssistantMessage) {
+  const { details = [], extras = [] } = _signed ?? {}
   return {
     tool_calls: tool_calls?.map(call => ({
       ...withoutNotes(call),

@@ -392,5 +392,4 @@ test('signed thinking is put together, and goes back to its model alone', async 
       ],
     },
   ])
-  expect((await ask('', { messages }, { model: 'practice-small' })).sent?.messages).toEqual([plain])
 })

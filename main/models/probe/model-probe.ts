@@ -139,7 +139,7 @@ async function askModel(
   } else {
     const body = {
       model,
-      messages: publicMessages(cache ? addCacheMarks(messages) : messages, target),
+      messages: publicMessages(cache ? addCacheMarks(messages) : messages),
       stream,
       max_tokens: maxTokens,
       ...(tools.length > 0 && { tools }),
