@@ -15,7 +15,7 @@ export {
   retryWaits,
   technicalReason,
 } from './errors/provider-errors'
-export { isRateLimit, type RefusalKind, refusalKind } from './errors/refusal-kind'
+export { isRateLimit, type RefusalKind, refusalKind, refusalText } from './errors/refusal-kind'
 export { KilnorLoadError, type KilnorProgress, type LocalModels, type OllamaOptions } from './local-models'
 export {
   appendNoThink,

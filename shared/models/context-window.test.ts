@@ -49,6 +49,7 @@ test.each([
   ['input length and `max_tokens` exceed context limit: 188240 + 21333 > 200000', 200_000],
   ['Range of input length should be [1, 98304]', 98_304],
   ['context window limit: 32768', 32_768],
+  ['Your request exceeded model token limit: 262144 (requested: 265424)', 262_144],
   ['请求超出最大上下文长度 65536', 65_536],
   ['max_tokens must be at most 512', undefined],
 ])('"%s" tells the limit %s', (text, limit) => {

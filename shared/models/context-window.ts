@@ -89,6 +89,7 @@ function isWindow(tokens: number | undefined): tokens is number {
 const statedLimits = [
   /available context size \((\d{4,9})/i,
   /context limit: \d+ \+ \d+ > (\d{4,9})/i,
+  /model token limit: (\d{4,9})/i,
   /maximum context length (?:is|of) (\d{4,9})/i,
   /context (?:length|window)(?: limit)?(?: is| of|:)? (\d{4,9})/i,
   /tokens? > (\d{4,9}) maximum/i,

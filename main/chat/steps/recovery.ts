@@ -40,6 +40,7 @@ import {
   noServerToolsHosts,
   noStreamOptionsHosts,
   refusalKind,
+  refusalText,
   retryWaits,
   roughContextTokens,
   serverErrorText,
@@ -314,7 +315,7 @@ function roomForMessages(turn: RunningTurn, stated: number | undefined): number 
 /** The page keeps what the service says of the model's window. */
 function learnWindow(turn: RunningTurn, error: unknown): number | undefined {
   if (!(error instanceof HttpError)) return undefined
-  const tokens = contextLimitFromError(`${serverErrorText(error.body)} ${error.body}`)
+  const tokens = contextLimitFromError(refusalText(error.body))
   if (tokens && !isOverMinute(error)) turn.emit({ type: 'context_learned', tokens })
   return tokens
 }

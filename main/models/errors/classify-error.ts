@@ -6,7 +6,7 @@ import type { ProviderEntry } from '../../../shared/models/providers'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { AddressError, HttpError, isHtmlPage, isStrayPage, serverErrorText } from './http-error'
 import { describeRequestError, errorMessage, strayPageText, technicalReason } from './provider-errors'
-import { contextOverflowPattern, type RefusalKind, refusalKind } from './refusal-kind'
+import { type RefusalKind, refusalKind, refusalNames } from './refusal-kind'
 
 /** What the user is told of the request that failed. */
 interface FailedRequest {
@@ -30,6 +30,7 @@ export function classifyChatError(
   const [status, body] = http ? [http.status, http.body] : [0, message]
   const failure: Failure = {
     refusal: refusalKind({ status, body }),
+    names: refusalNames(body).join(' '),
     status,
     body,
     message,
@@ -56,6 +57,8 @@ export function modelLabelOf(modelId: string, providers: ProviderEntry[]): strin
 
 interface Failure {
   refusal: RefusalKind | null
+  /** By `refusalNames`. */
+  names: string
   /** 0: no answer came at all. */
   status: number
   body: string
@@ -115,7 +118,7 @@ const sureRules: Rule[] = [
   },
   {
     kind: 'context',
-    when: ({ text }) => contextOverflowPattern.test(text),
+    refusal: 'long',
     message: ({ text }) => {
       const limit = contextLimitFromError(text)
       return limit
@@ -137,6 +140,23 @@ const rules: Rule[] = [
   {
     kind: 'balance',
     refusal: 'money',
+    when: ({ names }) => names.includes('freetieronly'),
+    message: ({ name }) =>
+      translate(
+        '{0}的免费额度用完了，而这个账户设成了只用免费额度。到服务商的控制台把它关掉，就能按用量付费接着用；也可以换一个模型。',
+        name,
+      ),
+  },
+  {
+    kind: 'balance',
+    refusal: 'money',
+    when: ({ names }) => names.includes('keylimit'),
+    message: () =>
+      translate('这个 API Key 自己的额度用完了，账户里也许还有余额。到服务商的网站调高它的上限，或者换一个 Key。'),
+  },
+  {
+    kind: 'balance',
+    refusal: 'money',
     message: ({ status, thinking }) => {
       const outOfCredit = translate('账户余额或额度不足，充值或换一个服务后再试。')
       return status === 403 && thinking
@@ -153,6 +173,23 @@ const rules: Rule[] = [
       translate(
         '这次请求没有到模型服务那里，被一个网页挡了回来：多半是公司网络的上网过滤，或者服务前面的防火墙。换一个网络再试，或者请管理员放行。',
       ),
+  },
+  {
+    kind: 'model',
+    refusal: 'access',
+    when: ({ names }) => names.includes('modelnotopen'),
+    message: ({ name }) =>
+      translate('{0}还没有在你的账户里开通，API Key 没有问题。换一个模型，或者先到这里开通：', name) +
+      'https://console.volcengine.com/ark/region:ark+cn-beijing/openManagement',
+  },
+  {
+    kind: 'model',
+    refusal: 'access',
+    when: ({ names }) => /(privacy|region)restricted/.test(names),
+    message: ({ name, names }) =>
+      names.includes('region')
+        ? translate('{0}在你所在的地区不能用，换一个模型试试。', name)
+        : translate('按你账户里的隐私设置，没有服务商能提供{0}。到服务的网站放宽设置，或者换一个模型。', name),
   },
   {
     kind: 'auth',
@@ -177,15 +214,21 @@ const rules: Rule[] = [
     },
   },
   {
+    kind: 'server',
+    refusal: 'unserved',
+    message: ({ name }) => translate('这个服务现在没有能用{0}的线路。换一个模型，或者过一会儿再试。', name),
+  },
+  { kind: 'model', refusal: 'gone', message: notFound },
+  {
     kind: 'model',
     refusal: 'missing',
-    message: ({ text, name }) =>
-      otherInterface.test(text)
+    message: failure =>
+      otherInterface.test(failure.text)
         ? translate(
             '这个服务没有为{0}提供对话接口：先看看接口地址对不对。如果它是视频或图片模型：到「设置 → 模型服务」点「获取模型列表」让 Tavrin 认出它，或者点它旁边的「接口」选择调用方式。',
-            name,
+            failure.name,
           )
-        : translate('服务端找不到{0}，请检查接口地址和模型名称是否正确。', name),
+        : notFound(failure),
   },
   {
     kind: 'memory',
@@ -219,6 +262,10 @@ const rules: Rule[] = [
     message: ({ message }) => describeRequestError(message),
   },
 ]
+
+function notFound({ name }: Failure): string {
+  return translate('服务端找不到{0}，请检查接口地址和模型名称是否正确。', name)
+}
 
 function firstFitting(list: Rule[], failure: Failure): Sorted | null {
   const rule = list.find(

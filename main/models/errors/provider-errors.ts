@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import { HttpError, isStrayPage, serverErrorText } from './http-error'
-import { contextOverflowPattern, refusalKind } from './refusal-kind'
+import { refusalKind } from './refusal-kind'
 
 /** What a failed request to a model service says, and what can be done about it. */
 
@@ -72,15 +72,17 @@ function reasonOf(error: HttpError): string {
 }
 
 const passingStatuses = [502, 503, 504, 520, 521, 522, 523, 524, 529]
-const passingTroubles = /upstream|bad gateway|temporar|try again|稍后再试|超时/i
+const passingTroubles =
+  /upstream|bad gateway|temporar|try again|can retry|provider_unavailable|time.?out|稍后再试|超时/i
 const brokenConnections =
   /ERR_(CONNECTION_(RESET|CLOSED|TIMED_OUT)|EMPTY_RESPONSE|NETWORK_CHANGED|HTTP2_|TIMED_OUT)|ECONNRESET|ETIMEDOUT|socket hang up/i
 
 /** The same request may well succeed in a few seconds. */
 export function isTransientError(error: unknown): boolean {
   if (!(error instanceof HttpError)) return brokenConnections.test(errorMessage(error))
-  if (refusalKind(error) === 'busy' || passingStatuses.includes(error.status)) return true
-  return error.status === 500 && passingTroubles.test(`${serverErrorText(error.body)} ${error.body}`)
+  const kind = refusalKind(error)
+  if (kind !== 'trouble') return kind === 'busy'
+  return passingStatuses.includes(error.status) || passingTroubles.test(`${serverErrorText(error.body)} ${error.body}`)
 }
 
 /** The computer reaches nobody, or not this service. */
@@ -111,8 +113,7 @@ export function waitsFrom(list: string): number[] {
 /** The service refused a request for its length. */
 export function isContextOverflow(error: unknown): boolean {
   if (!(error instanceof HttpError)) return false
-  const words = `${serverErrorText(error.body)} ${error.body}`
-  return isOverMinute(error) || ([400, 413, 422].includes(error.status) && contextOverflowPattern.test(words))
+  return isOverMinute(error) || ([400, 413, 422].includes(error.status) && refusalKind(error) === 'long')
 }
 
 /**

@@ -1,5 +1,5 @@
 import { anyOf } from '../../../shared/basics/any-of'
-import { jsonIn, valueAt } from '../../../shared/basics/values'
+import { asText, jsonIn, valueAt } from '../../../shared/basics/values'
 import { type HttpError, serverErrorText } from './http-error'
 
 export type RefusalKind =
@@ -11,11 +11,17 @@ export type RefusalKind =
   | 'filter'
   /** The key is wrong, or may not use this. */
   | 'access'
-  /** There is no such interface or model. */
+  /** The service has no such model, or has it no longer. */
+  | 'gone'
+  /** The model is there, but nobody serves it for now: a relay has no channel for it. */
+  | 'unserved'
+  /** There is no such interface, or not for this model. */
   | 'missing'
   /** Something in the request is not as the service takes it. */
   | 'value'
-  /** The request is too long, or a file in it too big. */
+  /** More words than the model reads at once. */
+  | 'long'
+  /** The request has too many bytes, or a file in it. */
   | 'large'
   /** The model needs more memory than its computer has. */
   | 'memory'
@@ -27,8 +33,13 @@ type Refusal = Pick<HttpError, 'status' | 'body'>
 /** What a service means by refusing. All who have to know ask here. Null: neither status nor words say anything. */
 export function refusalKind({ status, body }: Refusal): RefusalKind | null {
   const words = wordsIn(body)
+  // Relays call it "model_not_found", too.
+  if (noChannel.test(words)) return 'unserved'
   if (status === 429) return kindOfTooMany(words)
-  const sign = signs.find(({ statuses, pattern }) => statuses?.includes(status) || pattern.test(words))
+  const names = refusalNames(body).join('\n')
+  const sign =
+    signs.find(({ names: own }) => own?.test(names)) ??
+    signs.find(({ statuses, words: own }) => statuses?.includes(status) || own.test(words))
   if (sign) return sign.kind
   if (status >= 500) return 'trouble'
   return status >= 400 ? 'value' : null
@@ -40,36 +51,46 @@ export function isRateLimit({ body }: Refusal): boolean {
   return passingLimit.test(words) && !/concurren|\b(tasks|jobs)\b|并发/i.test(words)
 }
 
-const codePaths = ['', 'error.', 'output.', 'data.'].flatMap(path => [`${path}code`, `${path}type`])
+const namePaths = [
+  ...['', 'error.', 'output.', 'data.'].flatMap(path => [`${path}code`, `${path}type`]),
+  'error.metadata.error_type',
+  'error.metadata.limit_source',
+  'error.availability.code',
+]
 
-/**
- * The message and the codes, in lines of their own. Without what a body repeats of the user's words, and without
- * addresses: a rate limit, too, links to a page on billing.
- */
-function wordsIn(body: string): string {
-  const [answer] = [jsonIn(body)].flat()
-  const more = [...codePaths, 'error.metadata.raw'].map(path => valueAt(answer, path))
-  return [serverErrorText(body), ...more].join('\n').replace(/https?:\/\/\S+/g, '')
+/** What the service calls its refusal, in small letters and digits: each writes "RateLimit" in its own way. */
+export function refusalNames(body: string): string[] {
+  return codesIn(body).map(code => code.toLowerCase().replace(/[^a-z\d]/g, ''))
 }
 
-/** The request was longer than what the model can read. */
-export const contextOverflowPattern = anyOf(
-  /context.{0,20}(length|window)|maximum context|too many tokens|token limit|超出.{0,6}(长度|上下文)/,
-  /reduce the length|prompt is too long|input.{0,30}too long|input length should be/,
-  /exceeds?.{0,30}(maximum|max|limit).{0,30}token/,
-  /exceeds? context limit|exceeds the available context size|total length of all messages is too long/,
-)
+function codesIn(body: string): string[] {
+  const [answer] = [jsonIn(body)].flat()
+  return namePaths.map(path => asText(valueAt(answer, path))).filter(Boolean)
+}
+
+/** What the service says, with the words of the one behind it. Nothing else of the body, which may repeat the user's. */
+export function refusalText(body: string): string {
+  const [answer] = [jsonIn(body)].flat()
+  return [serverErrorText(body), asText(valueAt(answer, 'error.metadata.raw'))].join('\n')
+}
+
+/** The text and the codes, without addresses: a rate limit, too, links to a page on billing. */
+function wordsIn(body: string): string {
+  return [refusalText(body), ...codesIn(body)].join('\n').replace(/https?:\/\/\S+/g, '')
+}
+
+const noChannel = /无可用渠道|no available channel|^no_endpoints$/im
 
 const noMoney = anyOf(
-  /(余额|额度)不足|(余额|额度)已用尽|预扣费?额度失败|欠费|arrear|account.{0,20}overdue|overdue balance/,
+  /(余额|额度)不足|(余额|额度)已用尽|预扣费?额度失败|欠费|arrear|overdue/,
   /insufficient.{0,10}(quota|balance|funds|credit)|exceeded.{0,30}quota|not enough (quota|balance|credit)/,
   /(quota|balance|credits?)\b.{0,20}(exhausted|not enough|insufficient|too low|depleted)|exhausted balance/,
-  /pre.?consume.{0,20}quota|quota exceeded|billing|spending limit|used all.{0,20}credits/,
+  /quota exceeded|billing|spending limit|used all.{0,20}credits/,
 )
 
 /** Such limits are called quotas, too. */
 const passingLimit = anyOf(
-  /throttl|rate.?limit|per.?(second|minute|min|day)\b|\b[rt]pm\b|\bqps\b/,
+  /throttl|rate.?limit|per.?(second|minute|min|day)\b|\b[rt]pm\b|\bqps\b|allocated quota/,
   /(retry|again) (in|after) \d/,
 )
 
@@ -80,48 +101,74 @@ function kindOfTooMany(words: string): RefusalKind {
 
 interface Sign {
   kind: RefusalKind
+  /** What services call it, as `refusalNames` has it. A name that fits goes before all words. */
+  names?: RegExp
   /** These need no words. */
   statuses?: number[]
-  pattern: RegExp
+  words: RegExp
 }
 
 /** The first that fits counts: services use the same status for very different things. */
 const signs: Sign[] = [
   {
+    kind: 'long',
+    names: /contextlength|contextsize|contextwindow|prompttokens|^1261$/m,
+    words: anyOf(
+      /context.{0,20}(length|window)|maximum context|too many tokens|token limit|超出.{0,6}(长度|上下文)|超长/,
+      /reduce the length|prompt is too long|input.{0,30}too long|input length should be|exceeds? max length/,
+      /exceeds?.{0,30}(maximum|max|limit).{0,30}token/,
+      /exceeds? context limit|exceeds the available context size|total length of all messages is too long/,
+    ),
+  },
+  {
     kind: 'filter',
+    names: /content(filter|policy)|sensitivecontent|textrisk|datainspection|moderation|biopolicy/,
     statuses: [451],
-    pattern: anyOf(
+    words: anyOf(
       /content.?(filter|policy|safety|moderation|management)|responsible ai|\bnsfw\b/,
-      /sensitive.?(content|information|word|material)|put.{0,5}sensitive|(inappropriate|prohibited|unsafe).?content/,
+      /sensitive.?(content|information|word|material)|(inappropriate|prohibited|unsafe).?content/,
       /\bsafety.(system|filter|polic|check|reason|input|output)|(input|prompt|content) was flagged/,
       /(blocked|rejected|flagged|refused).{0,20}(moderation|polic)|moderat(ed\b|ion.?(blocked|failed))/,
-      /violat.{0,60}(polic|guideline|terms)|datainspection|risk.?control|审核|违规|敏感|风控/,
+      /violat.{0,60}(polic|guideline|terms)|risk.?control|审核|违规|敏感|风控/,
     ),
   },
   {
     kind: 'memory',
-    pattern: /(more|insufficient|not enough) (system |gpu |video )?(memory|vram)|out of memory|(内存|显存)不足/i,
+    words: /(more|insufficient|not enough) (system |gpu |video )?(memory|vram)|out of memory|(内存|显存)不足/i,
   },
   {
     kind: 'large',
     statuses: [413],
-    pattern: anyOf(
-      contextOverflowPattern,
-      /(file|image|video|audio|payload|request|body)\b.{0,40}(too (large|big)|exceeds? \d+ ?[mk]i?b\b)/,
-    ),
+    words: /(file|image|video|audio|payload|request|body)\b.{0,40}(too (large|big)|exceeds? \d+ ?[mk]i?b\b)/i,
   },
-  { kind: 'money', statuses: [402], pattern: noMoney },
+  {
+    kind: 'money',
+    names: /overdue|insufficient(user)?quota|freetieronly|openrouter(credits|keylimit)|^(1113|30001)$/m,
+    statuses: [402],
+    words: noMoney,
+  },
   {
     kind: 'busy',
-    pattern: anyOf(
+    names: /ratelimit|throttling|overloaded|inflightbudget|^50505$/m,
+    words: anyOf(
       /concurren|too many (tasks|jobs|requests|running)|rate.?limit|limit.?exceeded|server busy|overload|throttl/,
       /并发|任务数.{0,6}(上限|超)|队列已满|繁忙|负载|请求过于频繁/,
     ),
   },
   {
+    kind: 'gone',
+    names: /model(notfound|deprecated|decommissioned)|invalidmodel|invalidendpointormodel|^(1211|20012)$/m,
+    words: anyOf(
+      /\bmodels?\b.{0,80}(not (found|exist)|doesn't exist|decommissioned|retired|discontinued|no longer (available|supported))/,
+      /not found the model|(invalid|unknown) model\b|is not a valid model id|supported api model names are|模型.{0,9}不存在/,
+      /^model: \S+(\n|$)/,
+    ),
+  },
+  {
     kind: 'access',
+    names: /modelnotopen|apikey|(privacy|region)restricted/,
     statuses: [401, 403],
-    pattern: anyOf(
+    words: anyOf(
       /invalid.{0,10}(api.?key|\btoken\b)|incorrect api key|api key not valid|unauthorized|authentication/,
       /not (been )?activated|permission.?denied|未开通/,
     ),
@@ -129,15 +176,13 @@ const signs: Sign[] = [
   {
     kind: 'missing',
     statuses: [404, 405, 410, 501],
-    pattern: anyOf(
-      /\bnot ?found|model.?not.?found|no such|(does not|doesn't|not) exist|未找到|不存在|无可用渠道|no available channel/,
+    words: anyOf(
+      /\bnot ?found|no such|(does not|doesn't|not) exist|未找到|不存在/,
       /(invalid|unsupported|unknown) (url|path|endpoint|route|model)\b|no route|不支持[该此]?(接口|模型)/,
       /not support(ed)? (by |in |on |for )?(this |the )?(api|endpoint|interface|operation|chat)\b/,
       /(api|endpoint|interface|model) (\S+ )?is not (supported|available)/,
-      /is not a valid model id|supported api model names are/,
-      /\bmodel\b.{0,60} (decommissioned|retired|discontinued|no longer (available|supported))/,
     ),
   },
   // In the middle of an answer it comes without a status.
-  { kind: 'trouble', pattern: /(internal|server)_error|internal server error/i },
+  { kind: 'trouble', words: /(internal|server)_error|internal server error|provider_unavailable|^(server|timeout)$/im },
 ]

@@ -119,7 +119,7 @@ export function roomForAnswerIn({ status, body }: HttpError, asked: number): num
 
 /** The service has nothing at this address, or not for this model. */
 export function isEndpointMissing(error: unknown): boolean {
-  return error instanceof HttpError && refusalKind(error) === 'missing'
+  return error instanceof HttpError && ['missing', 'gone', 'unserved'].includes(refusalKind(error) ?? '')
 }
 
 /** The same thinking without the field that some services refuse beside the others. Null when nothing would be left. */

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { lookUp } from '../../../shared/basics/look-up'
 import type { MessageVariant } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
+import { OutsideLink } from '../../content/OutsideLink'
 import { TaskIdChip } from '../../content/TaskIdChip'
 import { Button } from '../../kit/Button'
 import { DownIcon, ErrorIcon, HideImageIcon, NewChatIcon, RetryIcon, SwitchIcon } from '../../kit/icons'
@@ -14,6 +15,7 @@ import './ErrorCard.css'
 /** An answer that failed: what happened, and the ways out that fit. */
 export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
   const { kind, message, detail } = errorView(v)
+  const [text = '', site] = message.split(/(https:\/\/\S+)$/)
   const [open, setOpen] = useState(false)
   const convId = useStore(state => state.currentId)
   const canGoOn = useStore(({ resumable }) => lookUp(resumable, v.id) !== undefined) && convId !== null
@@ -21,7 +23,10 @@ export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
     <div className={`error-card err-${kind}`} role="alert">
       {kind === 'vision' || kind === 'pictures' ? <HideImageIcon /> : <ErrorIcon />}
       <b>{translate(lookUp(errorTitles, kind) ?? errorTitles.other)}</b>
-      <p>{message}</p>
+      <p>
+        {text}
+        {site && <OutsideLink url={site} text={new URL(site).host} />}
+      </p>
       {canGoOn && <p>{translate('前面做好的都在，点「接着做」就从那里继续，不用重来。')}</p>}
       {v.errorTaskId && <TaskIdChip id={v.errorTaskId} />}
       <div className="error-acts">

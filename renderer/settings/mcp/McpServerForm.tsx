@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { translate } from '../../../shared/texts/translate'
+import { OutsideLink } from '../../content/OutsideLink'
 import { classNames } from '../../kit/class-names'
 import { Field } from '../../kit/forms/Field'
 import { FormButtons } from '../../kit/forms/FormButtons'
@@ -10,7 +11,6 @@ import { TextInput } from '../../kit/forms/TextInput'
 import { useKeptForm } from '../../kit/forms/use-kept-form'
 import { RightIcon } from '../../kit/icons'
 import { showToast } from '../../state'
-import { OutsideLink } from '../OutsideLink'
 import { PresetField, PresetIntro } from './PresetFields'
 import {
   type McpFormTarget,

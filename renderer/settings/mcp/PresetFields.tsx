@@ -1,12 +1,12 @@
 /** What the form shows for a recommended server. */
 import { translate } from '../../../shared/texts/translate'
+import { OutsideLink } from '../../content/OutsideLink'
 import { Button } from '../../kit/Button'
 import { Field } from '../../kit/forms/Field'
 import { TextInput } from '../../kit/forms/TextInput'
 import { IconButton } from '../../kit/IconButton'
 import { AddIcon, CloseIcon, FolderIcon } from '../../kit/icons'
 import { pickFolders } from '../../state'
-import { OutsideLink } from '../OutsideLink'
 import type { McpPreset, McpPresetField } from './mcp-presets'
 
 export function PresetIntro({ preset, lacksNode }: { preset: McpPreset; lacksNode: boolean }) {
