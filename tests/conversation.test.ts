@@ -282,9 +282,9 @@ test('an answer asks nothing of the web until the user clicks, and then for that
 test('an answer is copied as it was written, and formatted for programs that take it so', async () => {
   const { page } = program
   await page.keyboard.press('Control+n')
-  const answer =
-    '## Cake\n\n- [x] **160 °C** [1](https://a.b/c "q")\n\n| a | b |\n|---|--:|\n| \\(x\\) | 2 |\n\n```js\n1\n```\n\n![cat](zivel-file://att/a.png)'
-  await say(page, `#say ${answer}`)
+  const text =
+    '## Cake\n\n- [x] **160 °C** [1](https://a.b/c "q")\n\n| a | b |\n|---|--:|\n| \\(x\\) | 2 |\n\n```js\n1\n```\n\n'
+  await say(page, `#say ${text}![cat](zivel-file://att/a.png)`)
   await finished()
   await page.locator('.msg-assistant .foot-actions .icon-btn').first().click()
   const copied = (type: string) =>
@@ -292,7 +292,7 @@ test('an answer is copied as it was written, and formatted for programs that tak
       const [item] = await navigator.clipboard.read()
       return (await item?.getType(kind))?.text()
     }, type)
-  await expect.poll(() => copied('text/plain')).toBe(answer)
+  await expect.poll(() => copied('text/plain')).toBe(`${text}[图片]`) // whose address would lead to nothing, or to another chat's file
   const table =
     '<table border="1"><thead><tr><th>a</th><th align="right">b</th></tr></thead><tbody><tr><td>$x$</td><td align="right">2</td></tr></tbody></table>'
   expect((await copied('text/html'))?.replace(/\s*\n\s*/g, '')).toContain(

@@ -1,10 +1,4 @@
-export {
-  AttachmentStore,
-  attachmentsIn,
-  attachmentsOnCard,
-  isChanged,
-  storeFile,
-} from './data/attachments/attachment-store'
+export { AttachmentStore, isChanged, storeFile } from './data/attachments/attachment-store'
 export { type NamedFile, namedFilesOf } from './data/conversations/conversation-files'
 export { ConversationStore, conversationIdPattern } from './data/conversations/conversation-store'
 export { AgentRunStore, type SavedAgentRun } from './data/progress/agent-run-store'

@@ -38,10 +38,10 @@ export function openStores(dataDir: string): Stores {
   const madeFiles = new MadeFiles(dataDir, attachments, isDeleted)
   const [settings, usage] = [new SettingsStore(dataDir), new UsageStore(dataDir)]
   usage.forgetTitles(id => !existsSync(join(dataDir, 'conversations', `${id}.json`)))
-  conversations.onDelete(id => {
+  conversations.onDelete((id, notIts) => {
     checkpoints.dropConversation(id)
     agentRuns.drop(id)
-    madeFiles.drop(id)
+    madeFiles.drop(id, notIts)
     usage.forgetTitles(convId => convId === id)
   })
   return { dataDir, settings, attachments, unsentFiles, madeFiles, conversations, usage, checkpoints, agentRuns }

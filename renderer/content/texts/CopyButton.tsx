@@ -2,6 +2,7 @@ import { translate } from '../../../shared/texts/translate'
 import { IconButton } from '../../kit/IconButton'
 import { CheckIcon, CopyIcon } from '../../kit/icons'
 import { IconSwap } from '../../kit/motion/IconSwap'
+import { mediaAsPlaceholders } from '../../state'
 import { richCopyOf } from '../markdown/rich-copy'
 import { useCopyFlag } from './copy-text'
 
@@ -18,8 +19,9 @@ interface CopyButtonProps {
 export function CopyButton({ text, rich = false, tip = translate('复制'), ms }: CopyButtonProps) {
   const [copied, copy] = useCopyFlag(ms)
   const onClick = () => {
-    const copiedText = text()
-    copy(copiedText, rich ? richCopyOf(copiedText) : undefined)
+    if (!rich) return copy(text())
+    const markdown = mediaAsPlaceholders(text()) // elsewhere, the addresses of our files are of no use
+    copy(markdown, richCopyOf(markdown))
   }
   return (
     <>

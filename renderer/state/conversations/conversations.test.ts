@@ -328,6 +328,19 @@ test('once the conversation goes on, a rewind stays, and the files of what was c
   expect(deletedFiles()).toEqual(['3.png']) // 2.png had gone back into the composer
 })
 
+test('going back deletes no picture of another chat, whose address came along with a copied answer', async () => {
+  const page = await loadPage()
+  const { id } = await talk(page, 1)
+  const [own, foreign] = ['made.png', 'elsewhere.png'].map(name => `![](zivel-file://att/${name})`)
+  await page.sendMessage(`Like this: ${foreign}`, [])
+  await pass()
+  answer(text(`As in ${foreign}, but red: ${own}`))
+  await pass()
+  await page.rewindTo(id, idOf(opened(page), 2), 'conversation')
+  await page.sendMessage('No', [])
+  expect(deletedFiles()).toEqual(['made.png'])
+})
+
 test('a picture that came back with a rewind and was taken out goes from the disk once no undo can need it', async () => {
   const page = await loadPage()
   const { id, messages } = await talk(page, 1)

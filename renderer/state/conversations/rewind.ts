@@ -1,12 +1,12 @@
 import { firstCharacters, oneLine } from '../../../shared/basics/values'
 import {
   type Attachment,
-  allMessages,
   type Conversation,
   type Message,
   type SentMessage,
   withoutVersions,
 } from '../../../shared/chat/conversation'
+import { attachmentsNamedByUser, attachmentsOf } from '../../../shared/chat/stored-files'
 import { translate } from '../../../shared/texts/translate'
 import type { RewindResult } from '../../../shared/workspace'
 import { cleanIpcError, ipcClient } from '../ipc'
@@ -194,32 +194,23 @@ export function dropAttachments(attachments: Attachment[], convId: string): void
     const dropped = [...(cut.dropped ?? []), ...attachments]
     setStoreState(() => ({ lastRewind: { ...lastRewind, cut: { ...cut, dropped } } }))
   }
-  const kept = attachmentFilesOf([...messages, ...(cut?.messages ?? [])])
   deleteUnless(
-    kept,
+    [...messages, ...(cut?.messages ?? [])],
     attachments.flatMap(({ file, mask }) => [file, mask]),
   )
 }
 
 /** Deletes the files of messages that are gone, unless others still refer to them. */
 function deleteFilesOf(convId: string, gone: Message[], alsoKept: Message[] = []): void {
-  const kept = attachmentFilesOf([...(getStoreState().cache[convId]?.messages ?? []), ...alsoKept])
-  deleteUnless(kept, attachmentFilesOf(gone))
+  const notTheirs = attachmentsNamedByUser(gone)
+  const files = attachmentsOf(gone).filter(name => !notTheirs.has(name))
+  deleteUnless([...(getStoreState().cache[convId]?.messages ?? []), ...alsoKept], new Set(files))
 }
 
-function deleteUnless(kept: Set<string>, files: Iterable<string | undefined>): void {
+function deleteUnless(kept: Message[], files: Iterable<string | undefined>): void {
+  const needed = new Set([...attachmentsOf(kept), ...attachmentsNamedByUser(kept)])
   for (const file of files) {
-    if (!file || kept.has(file)) continue
+    if (!file || needed.has(file)) continue
     ipcClient.deleteAttachment(file).catch(error => console.error('deleting a file failed', error))
   }
-}
-
-/** Stored names of every file that messages refer to, wherever in them. */
-function attachmentFilesOf(messages: Message[]): Set<string> {
-  const named = allMessages(messages).flatMap(message => (message.role === 'user' ? (message.attachments ?? []) : []))
-  const linked = JSON.stringify(messages).matchAll(/zivel-file:\/\/att\/([\w.-]+)/g)
-  return new Set([
-    ...named.flatMap(({ file, mask }) => [file, mask]).filter(name => name !== undefined),
-    ...[...linked].map(([, name = '']) => name),
-  ])
 }

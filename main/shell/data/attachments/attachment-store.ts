@@ -146,26 +146,6 @@ export function isChanged(
   return size !== undefined && bytes !== undefined && size !== bytes
 }
 
-/** The stored names of all attachments that a text refers to. */
-export function attachmentsIn(text: string): string[] {
-  return [...text.matchAll(references)].map(([, name = '']) => name)
-}
-
-/**
- * Those that a tool's card has as values of its own. What a command has printed, or a file holds, may name the
- * attachments of other conversations.
- */
-export function attachmentsOnCard(card: object): string[] {
-  return [...JSON.stringify(card).matchAll(wholeReferences)].map(([, name = '']) => name)
-}
-
-export function renameAttachments(text: string, newNameOf: (storedName: string) => string): string {
-  return text.replace(references, (_, name: string) => attachmentUrl(newNameOf(name)))
-}
-
-const references = new RegExp(`${attachmentUrl('')}([\\w-]{4,64}\\.[a-z0-9]{1,8})`, 'g')
-const wholeReferences = new RegExp(`(?<!\\\\)"${references.source}["?#]`, 'g')
-
 function newName(extension: string): string {
   const known = extension.toLowerCase().replace(/[^a-z0-9]/g, '')
   return `${randomUUID().replaceAll('-', '')}.${known.slice(0, 8) || 'bin'}`

@@ -29,11 +29,13 @@ export class MadeFiles {
     })
   }
 
-  /** Deletes a conversation's list, with the attachments on it. */
-  drop(convId: string): void {
+  /** Deletes a conversation's list, with the attachments on it. A tool's card may also show one that is another chat's. */
+  drop(convId: string, notIts: ReadonlySet<string> = new Set()): void {
     const file = this.fileOf(convId)
     if (!existsSync(file)) return
-    for (const name of readFileSync(file, 'utf8').split('\n')) this.attachments.deleteAttachment(name)
+    for (const name of readFileSync(file, 'utf8').split('\n')) {
+      if (!notIts.has(name)) this.attachments.deleteAttachment(name)
+    }
     rmSync(file)
   }
 

@@ -1,14 +1,19 @@
 import { randomUUID } from 'node:crypto'
 import type { ConversationBranch } from '../../../../shared/channels/conversations'
 import { type Conversation, type Message, withoutVersions } from '../../../../shared/chat/conversation'
+import {
+  attachmentsIn,
+  attachmentsNamedByUser,
+  filesSentWith,
+  renameAttachments,
+} from '../../../../shared/chat/stored-files'
 import { translate } from '../../../../shared/texts/translate'
 import { isFile } from '../../disk/look'
-import { type AttachmentStore, attachmentsIn, renameAttachments } from '../attachments/attachment-store'
-import { filesSentWith } from './conversation-files'
+import type { AttachmentStore } from '../attachments/attachment-store'
 
 /**
  * A new conversation with the messages before `before`, and that message's text and attachments to edit. It gets copies
- * of all attachments, so that each of the two can be deleted without the other losing any.
+ * of all its attachments, so that each of the two can be deleted without the other losing any.
  */
 export async function branchOf(
   conversation: Conversation,
@@ -54,7 +59,9 @@ function goOnFrom(conversation: Conversation, messages: Message[]): Conversation
 
 async function withOwnFiles(messages: Message[], store: AttachmentStore): Promise<Message[]> {
   const text = JSON.stringify(messages)
-  const copies = await copiesOf(new Set([...attachmentsIn(text), ...messages.flatMap(filesSentWith)]), store)
+  const notTheirs = attachmentsNamedByUser(messages)
+  const files = [...attachmentsIn(text), ...messages.flatMap(filesSentWith)].filter(name => !notTheirs.has(name))
+  const copies = await copiesOf(new Set(files), store)
   const copyOf = (name: string) => copies.get(name) ?? name // one that is gone stays named as it is
   return JSON.parse(text, (key, value) => {
     if (typeof value !== 'string') return value

@@ -1,16 +1,8 @@
 import { extname } from 'node:path'
 import { plainName } from '../../../../shared/basics/file-types'
 import { fieldsOf, oneLine, valueText } from '../../../../shared/basics/values'
-import {
-  activeVariant,
-  allMessages,
-  attachmentUrl,
-  type Message,
-  type MessagePart,
-  type MessageVariant,
-} from '../../../../shared/chat/conversation'
+import { activeVariant, attachmentUrl, type Message, type MessagePart } from '../../../../shared/chat/conversation'
 import { promptStart } from '../../../../shared/chat/generation'
-import { attachmentsIn, attachmentsOnCard } from '../attachments/attachment-store'
 
 /** A file as the user knows it, with its address. */
 export interface NamedFile {
@@ -44,33 +36,4 @@ function named(called: string, src: string): NamedFile {
   const ending = extname(src)
   const name = oneLine(plainName(called))
   return { name: name.toLowerCase().endsWith(ending) ? name : name + ending, src }
-}
-
-/** The stored names of all attachments that messages show, in any version. Some may be gone, some named twice. */
-export function attachmentsOf(messages: Message[]): string[] {
-  return allMessages(messages).flatMap(message =>
-    message.role === 'user'
-      ? [...filesSentWith(message), ...attachmentsIn(JSON.stringify(message.attachments ?? []))]
-      : message.variants.flatMap(attachmentsOfAnswer),
-  )
-}
-
-/** Files stored for a message's attachments. */
-export function filesSentWith(message: Message): string[] {
-  const attachments = message.role === 'user' ? message.attachments : undefined
-  return (attachments ?? []).flatMap(({ file, mask }) => [file, mask].filter(name => name !== undefined))
-}
-
-function attachmentsOfAnswer({ parts }: MessageVariant): string[] {
-  return parts.flatMap(part => [
-    ...attachmentsIn(shownText(part)),
-    ...(part.type === 'tool' && part.meta ? attachmentsOnCard(part.meta) : []),
-    ...(part.type === 'tool' && part.sub ? attachmentsOfAnswer(part.sub) : []),
-  ])
-}
-
-function shownText(part: MessagePart): string {
-  if (part.type === 'text') return part.text
-  if (part.type === 'gen') return part.jobs.flatMap(job => [job.src, ...(job.facts?.frames ?? [])]).join(' ')
-  return ''
 }

@@ -141,14 +141,16 @@ test('no id leads out of the folder', () => {
 
 test('a deleted conversation takes its files along and does not come back with a late save', async () => {
   const { store, attachments } = open()
-  const [sent, mask, shown, generated, kept] = await Promise.all(
-    ['a.PNG', 'b.png', 'c.png', 'd.tar.mp4', 'e'].map(name => attachments.saveAttachment(name, new Uint8Array(4))),
+  const [sent, mask, shown, generated, kept, pasted] = await Promise.all(
+    ['a.PNG', 'b.png', 'c.png', 'd.tar.mp4', 'e', 'f.png'].map(name =>
+      attachments.saveAttachment(name, new Uint8Array(4)),
+    ),
   )
   // A command has looked into an export, which names the files of other conversations.
   const printed = { kind: 'cmd', output: `"src": "${attachmentUrl(kept ?? '')}"` }
   const answer = newAnswerMessage('m', 'p')
   answer.variants[0]?.parts.push(
-    { type: 'text', text: `![](${attachmentUrl(shown ?? '')}). Done.` },
+    { type: 'text', text: `![](${attachmentUrl(shown ?? '')}). Done, as in ![](${attachmentUrl(pasted ?? '')})` },
     { type: 'tool', id: '1', name: 't', args: '', status: 'done', startedAt: 0, output: attachmentUrl(kept ?? '') },
     {
       type: 'tool',
@@ -162,7 +164,8 @@ test('a deleted conversation takes its files along and does not come back with a
     { type: 'tool', id: '3', name: 'run_command', args: '', status: 'done', startedAt: 0, meta: printed },
   )
   const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file: sent, mask } as const
-  const versions = [[newSentMessage({ text: 'Before it was edited' }), answer]]
+  // An answer that was copied from another chat, with its picture.
+  const versions = [[newSentMessage({ text: `As in ![](${attachmentUrl(pasted ?? '')})` }), answer]]
   const edited = newSentMessage({ text: '', attachments: [attachment], versions, version: 1 })
   const chat = conversation('chat', { messages: [edited, newAnswerMessage('m', 'p')] })
   store.saveConversation(chat)
@@ -172,7 +175,7 @@ test('a deleted conversation takes its files along and does not come back with a
   store.deleteConversation('chat')
   store.saveConversation(chat)
   expect([titles(store), store.getConversation('chat'), told]).toEqual([[], null, ['chat']])
-  expect(readdirSync(join(dir, 'attachments'))).toEqual([kept])
+  expect(readdirSync(join(dir, 'attachments'))).toEqual([kept, pasted].sort())
 
   expect(await store.importAll([chat, { id: 'no-messages' }, { ...chat, id: 'a/bcd' }])).toBe(1)
   expect(titles(store)).toEqual(['chat'])

@@ -10,6 +10,7 @@ import {
   conversationSummaryOf,
 } from '../../../../shared/chat/conversation'
 import { conversationShape } from '../../../../shared/chat/conversation-shape'
+import { attachmentsNamedByUser, attachmentsOf } from '../../../../shared/chat/stored-files'
 import { shortDigest } from '../../disk/digests'
 import { statsOf } from '../../disk/look'
 import { giveWay } from '../../give-way'
@@ -18,7 +19,6 @@ import type { AttachmentStore } from '../attachments/attachment-store'
 import { BackgroundWriter } from '../writing/background-writer'
 import { readJsonFile, writeFileAtomic } from '../writing/files'
 import { besideItsOrigin, branchOf } from './conversation-branch'
-import { attachmentsOf } from './conversation-files'
 import { ConversationIndex } from './conversation-index'
 import { isLaterState, missingIn } from './conversation-states'
 import { ConversationStatistics } from './conversation-stats'
@@ -46,7 +46,7 @@ export class ConversationStore {
   private readonly dir: string
   private readonly index: ConversationIndex
   private readonly background = new BackgroundWriter<ConversationIndexEntry>()
-  private readonly deleting = new Signal<[id: string]>()
+  private readonly deleting = new Signal<[id: string, notIts: ReadonlySet<string>]>()
   private readonly branched = new Signal<[from: string, to: string]>()
   private readonly deleted = new Set<string>()
   private readonly stats = new ConversationStatistics()
@@ -115,13 +115,14 @@ export class ConversationStore {
   /** Its attachments go too: each belongs to the one conversation that refers to it. */
   deleteConversation(id: string): void {
     if (!conversationIdPattern.test(id)) return
-    const conversation = this.getConversation(id)
+    const { messages = [] } = this.getConversation(id) ?? {}
+    const notIts = attachmentsNamedByUser(messages)
     // First: one that cannot be deleted, as another program holds its file, stays whole, and is saved as before.
     rmSync(this.fileOf(id), { force: true })
     this.background.cancel(this.fileOf(id))
     this.deleted.add(id)
-    this.deleting.emit(id)
-    for (const name of attachmentsOf(conversation?.messages ?? [])) this.attachments.deleteAttachment(name)
+    this.deleting.emit(id, notIts)
+    for (const name of attachmentsOf(messages)) if (!notIts.has(name)) this.attachments.deleteAttachment(name)
     this.index.remove(id)
   }
 
@@ -137,8 +138,8 @@ export class ConversationStore {
     this.index.flush()
   }
 
-  /** Called when a conversation goes, for all that other areas keep for it. */
-  onDelete(listener: (id: string) => void): () => void {
+  /** Called when a conversation goes, for all that other areas keep for it. `notIts`: attachments that must stay. */
+  onDelete(listener: (id: string, notIts: ReadonlySet<string>) => void): () => void {
     return this.deleting.on(listener)
   }
 
