@@ -50,10 +50,12 @@ function answerServiceRequests(engine: IdleEngine): void {
   const models = () => import('./requests/service-requests')
   answerRequests(
     channels,
-    { chatComplete, listModels, probe },
+    { chatComplete, listModels, firstAnswer, probe },
     {
       chatComplete: async (_, request) => (await models()).completeOnce(request, engine),
-      listModels: async (_, service) => (await models()).listProviderModels(service, net.fetch),
+      listModels: async (_, service) =>
+        (await models()).listProviderModels(service, { fetch: net.fetch, local: engine.local }),
+      firstAnswer: async (_, provider, ids) => (await models()).findFirstAnswer(provider, ids, engine.program),
       probe: async (page, provider, modelId, token) =>
         (await models()).probeProvider(provider, modelId, engine.program, (key, state) => {
           if (token) tellPage(page, chatNews.onProbeProgress, { token, key, state })
@@ -63,7 +65,7 @@ function answerServiceRequests(engine: IdleEngine): void {
 }
 
 /** All requests of the page that have to do with running turns. */
-const { chatComplete, listModels, probeProvider: probe, ...turnRequests } = chatRequests
+const { chatComplete, listModels, firstAnswer, probeProvider: probe, ...turnRequests } = chatRequests
 
 function answerChatRequests({ platform, checkpoints }: Program, engine: IdleEngine, requests: ChatRequests): void {
   const { replies, steering, approvals, pageWork } = engine

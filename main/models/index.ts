@@ -40,6 +40,7 @@ export {
 export { streamMessages } from './messages-api/messages'
 export { serverWebTools } from './messages-api/server-web-tools'
 export { type AnswerMedia, type ModelCall, type ModelClient, newStepResult } from './model-call'
+export { findFirstAnswer } from './probe/first-answer'
 export { probeProvider } from './probe/model-probe'
 export { listProviderModels } from './probe/provider-models'
 export { buildMultipart, type MultipartFile } from './service/multipart'

@@ -17,7 +17,10 @@ export interface LocalModels {
   /** Our own engine lets go of its memory. */
   makeRoomForOllama(): Promise<void>
   /** Null where Ollama doesn't tell. Fails when it can't be asked. */
-  ollamaModelInfo(origin: string, model: string): Promise<{ thinking: boolean | null; tools: boolean | null }>
+  ollamaModelInfo(
+    origin: string,
+    model: string,
+  ): Promise<Record<'completion' | 'tools' | 'vision' | 'thinking', boolean | null>>
   /** As many tokens of context as fit into the computer's memory. */
   fitLocalContext(origin: string, model: string): Promise<number>
   /** Fills the call's result like every model client, in Ollama's own language. */

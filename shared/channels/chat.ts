@@ -43,10 +43,34 @@ export interface OneShotRequest {
   timeoutMs?: number
 }
 
+/** A service that is asked for its models. */
+export interface ListedService extends Pick<ProviderEntry, 'baseURL' | 'apiKey' | 'format'> {
+  preset?: string
+  /** Only those to talk with are wanted. */
+  chat?: boolean
+}
+
 /** A model that a service offers. */
 export interface ListedModel {
   id: string
   caps?: ModelCaps
+}
+
+/** Which of several models answered first, or why none did. */
+export type FirstAnswer =
+  | { model: string }
+  | {
+      /** In the user's language. */
+      error: string
+      /** The service can't be reached, or refuses the key. */
+      unreached: boolean
+    }
+
+/** A service has refused a model as missing, or one that was gone has answered. */
+export interface ModelNews {
+  providerId: string
+  model: string
+  gone: boolean
 }
 
 /** An answer that was cut off when the program closed or its request failed, and can go on. */
@@ -98,7 +122,9 @@ export const chatRequests = {
   openQuestions: ask<[convId: string], OpenQuestion[]>('tool:questions'),
   extractResult: ask<[id: string, text: string | null, error?: string], boolean>('extract:result'),
   factsResult: ask<[id: string, facts: VideoFacts | null], boolean>('facts:result'),
-  listModels: ask<[service: Pick<ProviderEntry, 'baseURL' | 'apiKey' | 'format'>], ListedModel[]>('models:list'),
+  listModels: ask<[service: ListedService], ListedModel[]>('models:list'),
+  /** Asks the models one after the other, for a minute at most. */
+  firstAnswer: ask<[provider: ProviderEntry, modelIds: string[]], FirstAnswer>('models:first'),
   /** With a token, each step is also told as it ends. */
   probeProvider: ask<[provider: ProviderEntry, modelId: string, token?: string], ProbeResult>('provider:probe'),
   tasksResumable: ask<[], ResumableTask[]>('tasks:resumable'),
@@ -111,6 +137,7 @@ export const chatRequests = {
 export const chatNews = {
   onChatEvent: tell<ChatEvent>('chat:event'),
   onProbeProgress: tell<ProbeProgress>('probe:progress'),
+  onModelNews: tell<ModelNews>('models:news'),
   /** Work that only a page can do: a document's text, and the frames and facts of a video. */
   onExtractRequest: tell<ExtractRequest>('extract:request'),
   onFactsRequest: tell<{ id: string; src: string }>('facts:request'),

@@ -12,6 +12,8 @@ export interface OllamaModelInfo {
   headDim: number | null
   /** Billions of parameters. */
   params: number | null
+  /** Answers questions. Others only embed. */
+  completion: boolean | null
   tools: boolean | null
   vision: boolean | null
   thinking: boolean | null
@@ -108,6 +110,7 @@ function infoIn({ model_info = {}, capabilities, details }: Partial<ShownModel>)
     kvHeads: number('attention.head_count_kv') ?? heads,
     headDim: number('attention.key_length') ?? (width && heads && width / heads),
     params: amount ? Number(amount) / (/m/i.test(unit) ? 1000 : 1) : null,
+    completion: can('completion'),
     tools: can('tools'),
     vision: can('vision'),
     thinking: can('thinking'),

@@ -28,15 +28,7 @@ export async function probeProvider(
 ): Promise<ProbeResult> {
   const at = Date.now()
   const format = apiFormatOf(provider)
-  const { id: providerId, name: providerName, baseURL, apiKey } = provider
-  const ask: Ask = async (style, question) => {
-    const since = Date.now()
-    const answer = await patiently(() => askModel(style, { baseURL, apiKey, model }, question, platform.net.fetch))
-    const asked = { baseURL, providerId, providerName, model, messages: question.messages }
-    const said = { text: answer.content + answer.reasoning, usage: answer.usage }
-    bookAnswer({ ...asked, kind: 'chat', feature: 'other' }, said, usage, Date.now() - since)
-    return answer
-  }
+  const ask = asking(provider, model, { platform, usage })
   const result: ProbeResult = { at, model, format, chat: 'unknown', other: 'unknown', ms: 0, notes: {} }
 
   for (const [name, trial] of Object.entries(trialsFor(provider, model, format))) {
@@ -56,6 +48,22 @@ export async function probeProvider(
   const { notes: _, ...findings } = result
   log('probe', provider.name, model, findings)
   return result
+}
+
+/** Asks a model of this service small questions, which are booked like all others. */
+export function asking(
+  { id: providerId, name: providerName, baseURL, apiKey }: ProviderEntry,
+  model: string,
+  { platform, usage }: Pick<Program, 'platform' | 'usage'>,
+): Ask {
+  return async (style, question) => {
+    const since = Date.now()
+    const answer = await patiently(() => askModel(style, { baseURL, apiKey, model }, question, platform.net.fetch))
+    const asked = { baseURL, providerId, providerName, model, messages: question.messages }
+    const said = { text: answer.content + answer.reasoning, usage: answer.usage }
+    bookAnswer({ ...asked, kind: 'chat', feature: 'other' }, said, usage, Date.now() - since)
+    return answer
+  }
 }
 
 /** So many requests in a row are too many for some services. That says nothing of what their models can do. */
@@ -114,7 +122,7 @@ async function askModel(
   fetch: ModelCall['fetch'],
 ): Promise<StepResult> {
   const { model } = target
-  const { messages, stream = false, tools = [], think, maxTokens = 512, cache = false } = question
+  const { messages, stream = false, tools = [], think, maxTokens = 2048, cache = false } = question
   const call: AnsweredCall = {
     request: target,
     messages,

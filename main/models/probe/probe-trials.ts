@@ -49,6 +49,22 @@ const sentence =
 /** Nearly 5000 tokens. For some models, services keep nothing below 4096. */
 const longText = `You are a careful assistant. ${sentence.repeat(170)}`
 
+/** It answers at all. */
+export const chatTrial: Trial = {
+  question: plainQuestion,
+  judge: answer => (hasWords(answer) || isCutOff(answer) ? 'ok' : ['no', 'empty answer']),
+  failed: () => 'no',
+}
+
+/** It calls a tool when it is told to. */
+export const toolTrial: Trial = {
+  question: { messages: say('What time is it? Use the get_time tool.'), tools: [clock] },
+  judge: answer => {
+    if (answer.toolCalls.length > 0) return 'ok'
+    return [isCutOff(answer) ? 'unknown' : 'no', 'answered without calling the tool']
+  },
+}
+
 /** In the order in which they are made. Null: there is nothing to find out with this model. */
 export function trialsFor(
   provider: Pick<ProviderEntry, 'baseURL' | 'preset'>,
@@ -57,32 +73,25 @@ export function trialsFor(
 ): Record<ProbeStep, Trial | null> {
   const think = thinkingFor(model, provider)
   return {
-    chat: {
-      question: plainQuestion,
-      judge: answer => (hasWords(answer) ? 'ok' : ['no', 'empty answer']),
-      failed: () => 'no',
-    },
+    chat: chatTrial,
     stream: {
       question: { messages: say('Count from 1 to 5, separated by spaces.'), stream: true },
       judge: answer => {
         const chunks = answer.raw.split(/^data:/m).length - 1
-        return hasWords(answer) ? 'ok' : ['no', `${chunks} chunks, no text`]
+        return hasWords(answer) || isCutOff(answer) ? 'ok' : ['no', `${chunks} chunks, no text`]
       },
       failed: () => 'no',
     },
-    tools: {
-      question: { messages: say('What time is it? Use the get_time tool.'), tools: [clock] },
-      judge: ({ toolCalls }) => (toolCalls.length > 0 ? 'ok' : ['no', 'answered without calling the tool']),
-    },
+    tools: toolTrial,
     thinking: think && {
       question: {
         messages: say('Is 391 a prime number? Think it through, then answer yes or no.'),
         think,
-        maxTokens: Math.max(2048, think.minMaxTokens ?? 0),
+        maxTokens: Math.max(4096, think.minMaxTokens ?? 0),
       },
       judge: answer => {
         if (hasThought(answer)) return 'ok'
-        const state = answer.content.trim() ? 'unknown' : 'no'
+        const state = answer.content.trim() || isCutOff(answer) ? 'unknown' : 'no'
         return [state, 'answered, but no thinking came back (the service may drop it)']
       },
       failed: (status, body) => (isEffortRejection(status, body) ? 'no' : 'unknown'),
@@ -99,7 +108,10 @@ export function trialsFor(
           },
         ],
       },
-      judge: ({ content }) => (/red|红/i.test(content) ? 'ok' : ['no', `said: ${content.slice(0, 60)}`]),
+      judge: answer => {
+        if (/red|红/i.test(answer.content)) return 'ok'
+        return [isCutOff(answer) ? 'unknown' : 'no', `said: ${answer.content.slice(0, 60)}`]
+      },
     },
     cache:
       format === 'anthropic' || isClaude(model)
@@ -127,6 +139,11 @@ function thinkingFor(model: string, provider: Pick<ProviderEntry, 'baseURL' | 'p
 
 function hasThought({ reasoning, blocks }: StepResult): boolean {
   return reasoning !== '' || blocks?.some(block => block.type === 'thinking') === true
+}
+
+/** It has thought until there was no room left for an answer: that says nothing of what it can. */
+function isCutOff({ finish }: StepResult): boolean {
+  return finish === 'length'
 }
 
 function hasWords(answer: StepResult): boolean {

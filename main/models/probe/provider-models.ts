@@ -1,27 +1,69 @@
+import { siteOf } from '../../../shared/basics/addresses'
 import { fieldsOf, jsonIn } from '../../../shared/basics/values'
-import type { ListedModel } from '../../../shared/channels/chat'
-import type { ProviderEntry } from '../../../shared/models/providers'
+import type { ListedModel, ListedService } from '../../../shared/channels/chat'
+import { ollamaOrigin } from '../../../shared/models/endpoints'
 import { translate } from '../../../shared/texts/translate'
 import { errorIn, isRefusal } from '../chat-completions/chat-completions-answer'
 import { assertNoLoginWanted, assertNoPage, assertNotMoved, HttpError } from '../errors/http-error'
 import { describeRequestError } from '../errors/provider-errors'
+import type { LocalModels } from '../local-models'
 import type { ModelCall } from '../model-call'
 import { authHeaders, joinApiUrl, messagesHeaders, messagesModelsUrl } from '../service/service-address'
 import { parseModelCaps } from './model-caps'
 
-/** The models of a service, by name. What it fails with can be shown to the user. */
+/** Services that list something else unless they are asked for it. */
+const ownQuestions: { host: RegExp; all?: string; chat: string; ranked?: true }[] = [
+  { host: /(^|\.)siliconflow\.(cn|com)$/, chat: 'sub_type=chat' },
+  {
+    host: /(^|\.)openrouter\.ai$/,
+    all: 'output_modalities=all',
+    chat: 'supported_parameters=tools&sort=most-popular',
+    ranked: true,
+  },
+]
+
+/**
+ * The models of a service, the likeliest to be wanted first: in its own order where it has one, else the newest. What it
+ * fails with can be shown to the user.
+ */
 export async function listProviderModels(
-  { format, baseURL, apiKey }: Pick<ProviderEntry, 'format' | 'baseURL' | 'apiKey'>,
-  fetch: ModelCall['fetch'],
+  { format, baseURL, apiKey, preset, chat }: ListedService,
+  { fetch, local }: { fetch: ModelCall['fetch']; local: Pick<LocalModels, 'ollamaModelInfo'> },
 ): Promise<ListedModel[]> {
+  const own = ownQuestions.find(({ host }) => host.test(siteOf(baseURL)))
+  const query = chat ? own?.chat : own?.all
   const [url, headers] =
     format === 'anthropic'
       ? [`${messagesModelsUrl(baseURL)}?limit=1000`, messagesHeaders(baseURL, apiKey)]
-      : [joinApiUrl(baseURL, '/models'), authHeaders({ baseURL, apiKey })]
+      : [joinApiUrl(baseURL, '/models') + (query ? `?${query}` : ''), authHeaders({ baseURL, apiKey })]
   const text = await read(fetch, url, headers).catch(error => {
     throw new Error(describeRequestError(error), { cause: error })
   })
-  return modelsIn(text).sort((a, b) => a.id.localeCompare(b.id))
+  const entries = entriesIn(text)
+  const origin = ollamaOrigin(baseURL, preset)
+  if (origin) return Promise.all(modelsIn(entries).map(async model => shownByOllama(model, origin, local)))
+  const ordered = own?.ranked ? entries : entries.toSorted((a, b) => madeAt(b) - madeAt(a))
+  return modelsIn(ordered.toSorted((a, b) => Number(isAlias(a)) - Number(isAlias(b))))
+}
+
+function madeAt(entry: Entry): number {
+  const { created, created_at: date } = fieldsOf(entry)
+  return Number(created) || Date.parse(String(date)) / 1000 || 0
+}
+
+/** A name that may mean another model next month. */
+const isAlias = (entry: Entry) => Boolean(fieldsOf(entry).alias_target)
+
+/** Its list has nothing but names. */
+async function shownByOllama(
+  { id }: ListedModel,
+  origin: string,
+  local: Pick<LocalModels, 'ollamaModelInfo'>,
+): Promise<ListedModel> {
+  const info = await local.ollamaModelInfo(origin, id).catch(() => null) // then its name has to do
+  const { completion, tools, vision } = info ?? {}
+  const told = Object.entries({ chat: completion, tools, vision }).filter(([, can]) => typeof can === 'boolean')
+  return told.length > 0 ? { id, caps: Object.fromEntries(told) } : { id }
 }
 
 async function read(fetch: ModelCall['fetch'], url: string, headers: Record<string, string>): Promise<string> {
@@ -38,9 +80,9 @@ async function read(fetch: ModelCall['fetch'], url: string, headers: Record<stri
 
 type Entry = string | Record<string, unknown> | null
 
-function modelsIn(text: string): ListedModel[] {
+function modelsIn(entries: Entry[]): ListedModel[] {
   const models = new Map<string, ListedModel>()
-  for (const entry of entriesIn(text)) {
+  for (const entry of entries) {
     const id = typeof entry === 'string' ? entry : (entry?.id ?? entry?.name)
     if (typeof id !== 'string' || !id || models.has(id)) continue
     const caps = typeof entry === 'object' && entry ? parseModelCaps(entry) : undefined
