@@ -1,5 +1,5 @@
-import { enabledModels, hasUsableModel } from '../../shared/models/model-choice'
-import { findPreset, newProviderFromPreset } from '../../shared/models/provider-presets'
+import { hasUsableModel } from '../../shared/models/model-choice'
+import { findPreset, needsApiKey, newProviderFromPreset } from '../../shared/models/provider-presets'
 import { translate } from '../../shared/texts/translate'
 import { useClock } from '../content/texts/clock'
 import { greeting } from '../content/texts/time-labels'
@@ -44,7 +44,7 @@ function Greeting() {
 function SetupCard() {
   const settings = useStore(state => state.settings)
   if (!settings || hasUsableModel(settings)) return null
-  const provider = enabledModels(settings)[0]?.provider
+  const provider = settings.providers.find(entry => entry.enabled && needsApiKey(entry))
   return (
     <div className="setup-card">
       {provider ? (

@@ -29,7 +29,9 @@ export function CheckPage({ guide: { check } }: { guide: Guide }) {
   )
 }
 
-function leadOf({ status, usable }: CheckState): string {
+function leadOf({ status, usable, rows }: CheckState): string {
+  const connected = rows.some(({ key, state }) => key === 'conn' && state === 'ok')
+  if (status === 'failed' && !usable && connected) return '连上了这个服务，但没有一个模型能回答。'
   if (status === 'failed' && !usable) return '没能连上这个服务，回去检查一下地址和 Key。'
   if (status === 'running' && usable) return '它能正常回答了，可以继续；剩下几项会在后台测完。'
   if (status === 'running') return '正在确认这个服务支持哪些能力…'

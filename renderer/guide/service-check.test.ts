@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { FirstAnswer, ListedModel } from '../../shared/channels/chat'
 import type { ApiFormat, ProbeResult, ProviderEntry } from '../../shared/models/providers'
 import { type Settings, settingsDefaults } from '../../shared/settings/settings'
 import { fakeBridge } from '../../tests/fake-bridge'
@@ -7,9 +8,10 @@ import { enteredService } from './entered-service'
 import { type CheckState, noCheck, ServiceCheck } from './service-check'
 import { chooseDefaultModel } from './store-service'
 
-/** A service as it answers the page: its models by format, and what the check of one finds. */
+/** A service as it answers the page: its models by format, the one that answers first, and what its check finds. */
 interface Service {
-  models?: Partial<Record<ApiFormat, string[]>>
+  models?: Partial<Record<ApiFormat, (string | ListedModel)[]>>
+  answer?: FirstAnswer
   probe?: Partial<ProbeResult>
 }
 
@@ -18,15 +20,21 @@ const entered = { key: 'key', address: 'https://api.relay.test/v1', format: 'aut
 beforeEach(() => setStoreState(() => ({ settings: settingsDefaults })))
 
 const settings = () => getStoreState().settings as Settings
-const stored = () => settings().providers.map(({ name, format, models }) => [name, format, models.map(({ id }) => id)])
+const stored = () =>
+  settings().providers.map(({ name, format, models }) => [
+    name,
+    format,
+    models.map(({ id, enabled }) => (enabled ? id : `${id} off`)),
+  ])
 
-async function check(preset: string, { models = {}, probe }: Service): Promise<CheckState> {
+async function check(preset: string, { models = {}, answer, probe }: Service): Promise<CheckState> {
   fakeBridge({
     listModels({ format }: Required<Pick<ProviderEntry, 'format'>>) {
-      const ids = models[format]
-      if (!ids) throw new Error(`Error: No list in the ${format} format（401）`)
-      return ids.map(id => ({ id }))
+      const list = models[format]
+      if (!list) throw new Error(`Error: No list in the ${format} format（401）`)
+      return list.map(model => (typeof model === 'string' ? { id: model } : model))
     },
+    firstAnswer: (_: ProviderEntry, [first = '']: string[]) => answer ?? { model: first },
     probeProvider: (_: ProviderEntry, model: string) => ({ model, chat: 'ok', notes: {}, ...probe }),
     setSettings: () => true,
   })
@@ -38,7 +46,7 @@ async function check(preset: string, { models = {}, probe }: Service): Promise<C
 
 const bad = ({ rows }: CheckState) => rows.filter(row => row.state === 'bad').map(({ key, note }) => [key, note])
 
-test('a service that answers is stored with its format and what it can do', async () => {
+test('a service that answers is stored with its models, its format and what it can do', async () => {
   const models = { anthropic: ['text-embedding-3', 'dall-e-3', 'chat-vl', 'chat-mini'] }
   const state = await check('custom', { models, probe: { vision: 'no', thinking: 'no', stream: 'ok' } })
   expect(state).toMatchObject({ status: 'done', usable: true, models: ['chat-vl', 'chat-mini'] })
@@ -52,27 +60,43 @@ test('a service that answers is stored with its format and what it can do', asyn
     'vision no',
     'cache skip',
   ])
-  expect(stored()).toEqual([['relay.test', 'anthropic', ['chat-vl']]])
-  expect(settings().providers[0]?.models[0]?.vision).toBe(false)
+  expect(stored()).toEqual([['relay.test', 'anthropic', ['chat-mini', 'chat-vl', 'dall-e-3', 'text-embedding-3 off']]])
+  expect(settings().providers[0]?.models[1]?.vision).toBe(false)
   expect(settings().thinking.rejected['guide|chat-vl']).toBeTypeOf('number')
 
   // Another service takes the place of the first.
-  await check('deepseek', { models: { openai: ['new-chat', 'deepseek-chat'] } })
-  chooseDefaultModel({ providerId: 'guide', model: 'new-chat' })
-  expect(stored()).toEqual([['DeepSeek', undefined, ['new-chat', 'deepseek-chat', 'deepseek-reasoner']]])
-  expect(settings().defaultModel).toEqual({ providerId: 'guide', model: 'new-chat' })
+  await check('deepseek', { models: { openai: ['deepseek-flash'] } })
+  chooseDefaultModel({ providerId: 'guide', model: 'deepseek-flash' })
+  expect(stored()).toEqual([['DeepSeek', undefined, ['deepseek-flash']]])
+  expect(settings().defaultModel).toEqual({ providerId: 'guide', model: 'deepseek-flash' })
+})
+
+test('of many models the first that answered is on; those that were tried before it are not offered', async () => {
+  const many = Array.from({ length: 12 }, (_, i) => `gpt-${i}`)
+  const state = await check('openai', { models: { openai: many }, answer: { model: 'gpt-6-luna' } })
+  expect(state.models).toEqual(['gpt-6-luna', ...many])
+  const on = settings().providers[0]?.models.filter(({ enabled }) => enabled)
+  expect(on?.map(({ id }) => id)).toEqual(['gpt-6-luna'])
+})
+
+test('the first model at Ollama is one that answers and calls tools, though others stand before it', async () => {
+  const told = (id: string, chat: boolean, tools: boolean) => ({ id, caps: { chat, tools } })
+  const openai = [told('bge-m3', false, false), told('old', true, false), told('new', true, true)]
+  expect(await check('ollama', { models: { openai } })).toMatchObject({ usable: true, models: ['new', 'old'] })
 })
 
 test('what went wrong is said where it went wrong, and nothing is stored', async () => {
   const wrongKey = 'No list in the openai format（401）'
+  const refused: FirstAnswer = { error: 'Wrong key', unreached: true }
+  const silent: FirstAnswer = { error: 'No answer', unreached: false }
   const cases: [preset: string, service: Service, failed: [string, string][]][] = [
     ['custom', {}, [['conn', wrongKey]]],
-    ['openai', {}, [['conn', wrongKey]]],
-    ['openai', { models: { openai: ['whisper-1'] } }, [['conn', '这个服务没有列出可以对话的模型']]],
-    // Known models are tried without a list. The same refusal is told in words.
-    ['deepseek', { probe: { chat: 'no', notes: { chat: 'HTTP 401 · no' } } }, [['conn', wrongKey]]],
-    ['deepseek', { probe: { chat: 'no', notes: { chat: 'HTTP 402 · pay' } } }, [['conn', 'HTTP 402 · pay']]],
-    ['custom', { models: { openai: ['chat'] }, probe: { chat: 'unknown' } }, [['chat', '没有正常回答']]],
+    ['deepseek', {}, [['conn', wrongKey]]],
+    ['deepseek', { models: { openai: ['whisper-1'] } }, [['conn', '这个服务没有列出可以对话的模型']]],
+    // Known models are tried without a list. Some services show their list without a key.
+    ['openai', { answer: silent }, [['conn', 'No answer']]],
+    ['openrouter', { models: { openai: ['chat'] }, answer: refused }, [['conn', 'Wrong key']]],
+    ['custom', { models: { openai: ['chat'] }, answer: silent }, [['chat', 'No answer']]],
     ['ollama', {}, [['conn', wrongKey]]],
     ['ollama', { models: { openai: ['nomic-embed-text'] } }, [['models', '还没有下载模型：在 Ollama 里下载一个再试']]],
   ]
@@ -91,6 +115,7 @@ test('an address without /v1 is completed, also from an input method; one withou
       if (format !== 'anthropic' && !baseURL.endsWith('/v1')) throw new Error('404')
       return [{ id: 'chat' }]
     },
+    firstAnswer: () => ({ model: 'chat' }),
     probeProvider: () => ({ model: 'chat', chat: 'ok', notes: {} }),
     setSettings: () => true,
   })
@@ -107,10 +132,10 @@ test('an address without /v1 is completed, also from an input method; one withou
 
 test('what the user does with the service while the rest is checked, stays', async () => {
   const change = vi.fn()
-  const main = fakeBridge({
+  fakeBridge({
     listModels: () => [{ id: 'chat' }],
-    probeProvider(_: ProviderEntry, model: string, token: string) {
-      main.tell('onProbeProgress', { token, key: 'chat', state: 'ok' })
+    firstAnswer: () => ({ model: 'chat' }),
+    probeProvider(_: ProviderEntry, model: string) {
       setStoreState(({ settings }) => ({
         settings: settings && { ...settings, providers: change(settings.providers) },
       }))
@@ -130,7 +155,7 @@ test('what the user does with the service while the rest is checked, stays', asy
 
 test('a check that was stopped neither shows nor stores anything', async () => {
   const shown: CheckState[] = []
-  fakeBridge({ listModels: () => [{ id: 'chat' }], probeProvider: () => ({ model: 'chat', chat: 'ok', notes: {} }) })
+  fakeBridge({ listModels: () => [{ id: 'chat' }], firstAnswer: () => ({ model: 'chat' }) })
   const old = new ServiceCheck(
     enteredService({ ...entered, service: 'custom', ollama: '' }, 'guide'),
     'openai',

@@ -1,10 +1,9 @@
 import { randomId } from '../../shared/basics/random-id'
+import type { ListedModel } from '../../shared/channels/chat'
 import { apiFormatOf } from '../../shared/models/api-format'
-import { soundsLikeChat } from '../../shared/models/model-kinds'
-import { findPreset } from '../../shared/models/provider-presets'
-import type { ApiFormat, ProbeResult, ProbeStep, ProviderEntry } from '../../shared/models/providers'
+import type { ApiFormat, ProbeStep, ProviderEntry } from '../../shared/models/providers'
 import { translate } from '../../shared/texts/translate'
-import { cleanIpcError, findModels, ipcClient, listModels } from '../state'
+import { cleanIpcError, findModels, ipcClient, listModels, mergeModelList, modelsToOffer } from '../state'
 import { storeService } from './store-service'
 
 /** "bad" ended the check; "no" and the rest only say something about the model. */
@@ -45,7 +44,7 @@ const abilityKeys = Object.keys(abilities) as ProbeStep[]
 
 /** What the service says it has: its models, or why there are none. */
 interface Listed {
-  ids: string[]
+  models: ListedModel[]
   error?: string
 }
 
@@ -82,11 +81,11 @@ export class ServiceCheck {
     if (this.stopped) return
     if (this.findsFormat) {
       const text = this.service.format === 'anthropic' ? 'Anthropic' : translate('OpenAI 兼容')
-      this.setRow('format', listed.ids.length > 0 ? 'ok' : 'unknown', text)
+      this.setRow('format', listed.models.length > 0 ? 'ok' : 'unknown', text)
     }
-    const models = offeredModels(this.service, listed.ids)
-    if (this.isLocal) this.endLocal(listed, models)
-    else await this.probe(listed, models)
+    const offered = modelsToOffer(this.service, listed.models)
+    if (this.isLocal) this.endLocal(listed, offered)
+    else await this.findFirst(listed, offered)
   }
 
   private get isLocal(): boolean {
@@ -100,74 +99,84 @@ export class ServiceCheck {
   /** A service that the user has described is kept with the address and the format at which it has answered. */
   private async listModels(): Promise<Listed> {
     try {
-      if (this.service.preset !== 'custom') return idsOf(await listModels(this.service))
+      if (this.service.preset !== 'custom') return { models: await listModels(this.service, true) }
       const entered = { ...this.service, format: this.format ?? undefined }
-      const { listed, found } = await findModels(entered)
+      const { listed, found } = await findModels(entered, true)
       this.service = { ...entered, ...found, format: found?.format ?? apiFormatOf(entered) }
-      return idsOf(listed)
+      return { models: listed }
     } catch (error) {
-      return { ids: [], error: cleanIpcError(error) }
+      return { models: [], error: cleanIpcError(error) }
     }
   }
 
-  private endLocal({ error }: Listed, models: string[]): void {
+  /** These are not tried: loading them takes minutes, and Ollama says what each can do. */
+  private endLocal({ models, error }: Listed, offered: string[]): void {
     if (error !== undefined) {
       this.fail('conn', error || translate('没有找到本机的 Ollama：先打开 Ollama 再试'))
       return
     }
     this.setRow('conn', 'ok')
-    const [first] = models
+    const [first] = offered
     if (!first) {
       this.fail('models', translate('还没有下载模型：在 Ollama 里下载一个再试'))
       return
     }
-    this.setRow('models', 'ok', translate('{0} 个', models.length))
-    storeService(this.service, [first])
-    this.change({ status: 'done', usable: true, models })
+    this.setRow('models', 'ok', translate('{0} 个', offered.length))
+    this.store(models, first)
+    this.change({ status: 'done', usable: true, models: offered })
   }
 
-  private async probe({ ids, error }: Listed, models: string[]): Promise<void> {
-    const [model] = models
-    if (!model) {
+  private async findFirst({ models, error }: Listed, offered: string[]): Promise<void> {
+    if (offered.length === 0) {
       this.fail('conn', error || translate('这个服务没有列出可以对话的模型'))
       return
     }
-    if (ids.length > 0) this.setRow('conn', 'ok')
-    this.change({ models })
-
-    const token = randomId(8)
-    const unfollow = ipcClient.onProbeProgress(({ token: asked, key, state }) => {
-      if (asked !== token || this.stopped) return
-      if (key === 'chat') {
-        if (state !== 'ok') return // the result says why
-        if (ids.length === 0) this.setRow('conn', 'ok')
-        storeService(this.service, [model])
-        this.change({ usable: true })
-      }
-      this.setRow(key, state)
-    })
+    const isListed = models.length > 0
+    if (isListed) this.setRow('conn', 'ok')
     this.setRow('chat', 'run')
     try {
-      const result = await ipcClient.probeProvider(this.service, model, token)
-      if (!this.stopped) this.take(result, { ids, error })
+      const answer = await ipcClient.firstAnswer(this.service, offered)
+      if (this.stopped) return
+      if ('error' in answer) {
+        this.fail(isListed && !answer.unreached ? 'chat' : 'conn', answer.error)
+        return
+      }
+      const { model } = answer
+      const at = offered.indexOf(model)
+      this.setRow('conn', 'ok')
+      this.setRow('chat', 'ok')
+      this.store(models, model, offered.slice(0, at))
+      this.change({ usable: true, models: offered.slice(at) })
+      await this.probe(model)
     } catch (failure) {
       this.fail('chat', cleanIpcError(failure))
-    } finally {
-      unfollow()
     }
   }
 
-  private take(result: ProbeResult, { ids, error }: Listed): void {
-    if (result.chat !== 'ok') {
-      const reason = reasonOf(result.notes.chat, error) || translate('没有正常回答')
-      this.fail(ids.length > 0 ? 'chat' : 'conn', reason)
-      return
-    }
-    storeService(this.service, [result.model], result, this.state.usable)
+  /** What it can do besides. The user may go on meanwhile. */
+  private async probe(model: string): Promise<void> {
+    const token = randomId(8)
+    const unfollow = ipcClient.onProbeProgress(({ token: asked, key, state }) => {
+      if (asked === token && key !== 'chat') this.setRow(key, state)
+    })
+    const result = await ipcClient.probeProvider(this.service, model, token).finally(unfollow)
+    if (this.stopped) return
+    storeService(this.service, result)
+    const untried = result.chat === 'ok' ? 'skip' : 'unknown'
     const rows = this.state.rows.map(
-      (entry): CheckRow => (isOpen(entry) ? { ...entry, state: result[entry.key as ProbeStep] ?? 'skip' } : entry),
+      (entry): CheckRow => (isOpen(entry) ? { ...entry, state: result[entry.key as ProbeStep] ?? untried } : entry),
     )
-    this.change({ status: 'done', usable: true, rows })
+    this.change({ status: 'done', rows })
+  }
+
+  /** As the settings would have it. Models that were tried and did not answer begin switched off. */
+  private store(listed: ListedModel[], first: string, failed: string[] = []): void {
+    const models = mergeModelList(this.service.models, listed, first).map(model => ({
+      ...model,
+      enabled: model.id === first || (model.enabled && !failed.includes(model.id)),
+    }))
+    this.service = { ...this.service, models }
+    storeService(this.service)
   }
 
   /** The spinner moves on to the next row that waits. */
@@ -193,24 +202,8 @@ export class ServiceCheck {
   }
 }
 
-const idsOf = (models: { id: string }[]): Listed => ({ ids: models.map(({ id }) => id) })
-
 const isOpen = ({ state }: CheckRow) => state === 'wait' || state === 'run'
 
 function row(key: RowKey, label: string, note: string): CheckRow {
   return { key, label: translate(label), note: translate(note), state: 'wait' }
-}
-
-/** The models that the service is known for, then all others to chat with. */
-function offeredModels(service: ProviderEntry, listed: string[]): string[] {
-  const known = findPreset(service)?.models ?? []
-  if (listed.length === 0) return known
-  const chatModels = listed.filter(soundsLikeChat)
-  return [...new Set([...known.filter(id => chatModels.includes(id)), ...chatModels])]
-}
-
-/** The list of models fails with a sentence, a check with a status: where both mean the same, the sentence is shown. */
-function reasonOf(note: string | undefined, listError: string | undefined): string | undefined {
-  const status = note?.match(/^HTTP (\d+)/)?.[1]
-  return status && listError?.includes(status) ? listError : note || listError
 }

@@ -86,7 +86,6 @@ test('ending a subscription, even twice, leaves the same listener on other ones'
 
 test.each([
   [() => ipcClient.setOverlay('#fff', '#000', 'light'), { color: '#fff', symbolColor: '#000', base: 'light' }],
-  [() => ipcClient.listModels('http://a', 'key', 'openai'), { baseURL: 'http://a', apiKey: 'key', format: 'openai' }],
   [() => ipcClient.scheduleRevoke('t', 'web'), { id: 't', scope: 'web' }],
   [() => ipcClient.cronDelete('c', 'id'), { convId: 'c', id: 'id' }],
   [() => ipcClient.cronLoop('c', 'go on', ['/a']), { convId: 'c', text: 'go on', folders: ['/a'] }],

@@ -1,11 +1,9 @@
 import type { Bridge } from '../../shared/bridge'
 import { pageNews, pageRequests } from '../../shared/channels'
 import type { Requests, Subscriptions } from '../../shared/channels/row'
-import type { ProviderEntry } from '../../shared/models/providers'
 import { translate } from '../../shared/texts/translate'
 
 type Listen = (listener: () => void) => () => void
-type Service = Pick<ProviderEntry, 'baseURL' | 'apiKey' | 'format'>
 
 // Looked up at each call, so that a test can put its own bridge in place at any time. Half a bridge is enough: what it
 // lacks never happens.
@@ -34,8 +32,6 @@ export const ipcClient = {
   ...subscriptions,
 
   setOverlay: (color: string, symbolColor: string, base: string) => requests.setOverlay({ color, symbolColor, base }),
-  listModels: (baseURL: string, apiKey: string, format: Service['format']) =>
-    requests.listModels({ baseURL, apiKey, format }),
   scheduleRevoke: (id: string, scope: string) => requests.scheduleRevoke({ id, scope }),
   cronDelete: (convId: string, id: string) => requests.cronDelete({ convId, id }),
   cronReword: (convId: string, id: string, prompt: string) => requests.cronReword({ convId, id, prompt }),

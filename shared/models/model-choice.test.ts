@@ -3,7 +3,7 @@ import { settingsDefaults } from '../settings/settings'
 import { activeHelperModel, localHelperCandidates, pickHelperModel } from './local-models'
 import { hasUsableModel, resolveModelChoice } from './model-choice'
 import { modelLabel, rebuildModelLabels } from './model-labels'
-import { needsApiKey, newModelEntry, newProviderFromPreset, providerPresets } from './provider-presets'
+import { needsApiKey, newModelEntry } from './provider-presets'
 import type { ModelEntry, ProviderEntry } from './providers'
 
 const entry = (preset: string, models: (string | ModelEntry)[], more: Partial<ProviderEntry> = {}): ProviderEntry => ({
@@ -12,15 +12,8 @@ const entry = (preset: string, models: (string | ModelEntry)[], more: Partial<Pr
   ...more,
 })
 
-test('a new service starts with its known models, and knows which of them see pictures', () => {
-  const seeing = providerPresets.flatMap(preset =>
-    newProviderFromPreset(preset).models.flatMap(({ id, vision }) => (vision ? id : [])),
-  )
-  expect(seeing).toEqual([
-    ...['qwen-vl-max', 'moonshot-v1-32k', 'moonshot-v1-128k'],
-    ...['claude-opus-5-5', 'claude-sonnet-5-5', 'claude-haiku-4-5'],
-  ])
-  const others = [
+test('names tell which models see pictures', () => {
+  const models = [
     'o3',
     'o4-mini',
     'glm-4.5v',
@@ -30,7 +23,7 @@ test('a new service starts with its known models, and knows which of them see pi
     'glm-4-flash',
     'deepseek-v3',
   ]
-  expect(others.map(id => newModelEntry(id).vision)).toEqual([true, true, true, true, true, false, false, false])
+  expect(models.map(id => newModelEntry(id).vision)).toEqual([true, true, true, true, true, false, false, false])
 })
 
 test('only services that are known to want a key need one', () => {

@@ -9,7 +9,7 @@ export interface ProviderPreset {
   name: string
   /** Empty: the user or the account service fills it in. */
   baseURL: string
-  /** Models that a new service starts with. */
+  /** Models that a new service starts with. Without any, its list comes once the key is entered. */
   models: string[]
   /** Where the user makes a key. */
   site?: string
@@ -27,7 +27,7 @@ export const providerPresets: readonly ProviderPreset[] = [
     preset: 'deepseek',
     name: 'DeepSeek',
     baseURL: 'https://api.deepseek.com/v1',
-    models: ['deepseek-chat', 'deepseek-reasoner'],
+    models: [],
     site: 'https://platform.deepseek.com/api_keys',
     color: '#4D6BFE',
   },
@@ -35,7 +35,7 @@ export const providerPresets: readonly ProviderPreset[] = [
     preset: 'qwen',
     name: '通义千问',
     baseURL: 'https://dashscope.aliyuncs.com/compatible-mode/v1',
-    models: ['qwen-plus', 'qwen-max', 'qwen-turbo', 'qwen-vl-max'],
+    models: ['qwen4-max', 'qwen3.8-flash'],
     site: 'https://bailian.console.aliyun.com/?apiKey=1',
     color: '#615CED',
   },
@@ -43,7 +43,7 @@ export const providerPresets: readonly ProviderPreset[] = [
     preset: 'moonshot',
     name: 'Kimi',
     baseURL: 'https://api.moonshot.cn/v1',
-    models: ['moonshot-v1-32k', 'moonshot-v1-128k'],
+    models: [],
     site: 'https://platform.moonshot.cn/console/api-keys',
     color: '#16191E',
   },
@@ -51,7 +51,7 @@ export const providerPresets: readonly ProviderPreset[] = [
     preset: 'zhipu',
     name: '智谱 GLM',
     baseURL: 'https://open.bigmodel.cn/api/paas/v4',
-    models: ['glm-4-flash', 'glm-4-plus'],
+    models: ['glm-5.3-flash', 'glm-5.3', 'glm-4.7-flash'],
     site: 'https://open.bigmodel.cn/usercenter/apikeys',
     color: '#3859FF',
   },
@@ -75,7 +75,7 @@ export const providerPresets: readonly ProviderPreset[] = [
     preset: 'openai',
     name: 'OpenAI',
     baseURL: 'https://api.openai.com/v1',
-    models: [],
+    models: ['gpt-6.2-sol', 'gpt-6.3-astra', 'gpt-6-luna'],
     site: 'https://platform.openai.com/api-keys',
     color: '#10A37F',
   },
@@ -83,7 +83,7 @@ export const providerPresets: readonly ProviderPreset[] = [
     preset: 'anthropic',
     name: 'Anthropic',
     baseURL: 'https://api.anthropic.com',
-    models: ['claude-opus-5-5', 'claude-sonnet-5-5', 'claude-haiku-4-5'],
+    models: ['claude-opus-5-6', 'claude-sonnet-5-6', 'claude-haiku-5-5'],
     site: 'https://console.anthropic.com/settings/keys',
     color: '#D97757',
   },

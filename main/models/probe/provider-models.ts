@@ -16,7 +16,7 @@ const ownQuestions: { host: RegExp; all?: string; chat: string; ranked?: true }[
   { host: /(^|\.)siliconflow\.(cn|com)$/, chat: 'sub_type=chat' },
   {
     host: /(^|\.)openrouter\.ai$/,
-    all: 'output_modalities=all',
+    all: 'output_modalities=all&sort=most-popular',
     chat: 'supported_parameters=tools&sort=most-popular',
     ranked: true,
   },

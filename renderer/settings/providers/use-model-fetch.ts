@@ -1,8 +1,17 @@
 import { useRef, useState } from 'react'
 import type { ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
-import { type FoundModels, findModels, patchProvider, showFailure, showToast } from '../../state'
-import { mergeModelList } from './model-list'
+import {
+  type FoundModels,
+  fewModels,
+  findModels,
+  ipcClient,
+  mergeModelList,
+  modelsToOffer,
+  patchProvider,
+  showFailure,
+  showToast,
+} from '../../state'
 
 /** Asks a service for its models and adds the new ones. */
 export function useModelFetch(provider: ProviderEntry) {
@@ -15,7 +24,8 @@ export function useModelFetch(provider: ProviderEntry) {
     lastAsked.current = asked
     setFetching(true)
     try {
-      takeModels(provider, await findModels(provider))
+      const found = await findModels(provider)
+      takeModels(provider, found, await firstOfMany(provider, found))
     } catch (error) {
       if (lastAsked.current === asked) showFailure(error) // else the user has corrected it meanwhile
     }
@@ -29,11 +39,19 @@ export function useModelFetch(provider: ProviderEntry) {
   return { fetching, fetchModels, fetchFirst }
 }
 
+/** The one model that is on at first, when a new service has too many for all to be. */
+async function firstOfMany(provider: ProviderEntry, { listed, found }: FoundModels): Promise<string | undefined> {
+  if (provider.models.length > 0 || listed.length <= fewModels) return undefined
+  const offered = modelsToOffer(provider, listed)
+  const answer = await ipcClient.firstAnswer({ ...provider, ...found }, offered).catch(() => null) // the first will do
+  return answer && 'model' in answer ? answer.model : offered[0]
+}
+
 /** The service may have been edited since it was asked: what was changed meanwhile stays. */
-function takeModels(asked: ProviderEntry, { listed, found }: FoundModels): void {
+function takeModels(asked: ProviderEntry, { listed, found }: FoundModels, first?: string): void {
   patchProvider(asked.id, provider => {
     if (provider.baseURL !== asked.baseURL) return {} // these are another service's
-    const models = mergeModelList(provider.models, listed)
+    const models = mergeModelList(provider.models, listed, first)
     showToast(reportOf(models.slice(provider.models.length), listed), 'success')
     return { ...found, models }
   })
@@ -41,7 +59,9 @@ function takeModels(asked: ProviderEntry, { listed, found }: FoundModels): void 
 
 function reportOf(added: ProviderEntry['models'], listed: FoundModels['listed']): string {
   if (added.length > 0) {
-    return translate('新增 {0} 个模型{1}', added.length, added[0]?.enabled ? '' : translate('，打开开关即可使用'))
+    const first = added.find(({ enabled }) => enabled)
+    if (first && added.length > fewModels) return translate('新增 {0} 个模型，已打开 {1}', added.length, first.id)
+    return translate('新增 {0} 个模型{1}', added.length, first ? '' : translate('，打开开关即可使用'))
   }
   const videos = listed.filter(({ caps }) => caps?.video).length
   return videos > 0

@@ -5,9 +5,11 @@ import type { ProviderEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 
-export async function listModels(provider: ProviderEntry): Promise<ListedModel[]> {
-  if (!/^\s*https?:\/\//i.test(provider.baseURL)) throw new Error(translate('地址要以 http:// 或 https:// 开头'))
-  return await ipcClient.listModels(provider.baseURL, provider.apiKey, apiFormatOf(provider))
+/** All models of a service, or those to talk with. */
+export async function listModels(provider: ProviderEntry, chat = false): Promise<ListedModel[]> {
+  const { baseURL, apiKey, preset } = provider
+  if (!/^\s*https?:\/\//i.test(baseURL)) throw new Error(translate('地址要以 http:// 或 https:// 开头'))
+  return await ipcClient.listModels({ baseURL, apiKey, format: apiFormatOf(provider), preset, ...(chat && { chat }) })
 }
 
 export interface FoundModels {
@@ -20,19 +22,19 @@ export interface FoundModels {
  * Asks a service for its models. A new one is also asked at the address that was probably meant, and in the other call
  * style: the user need not know either.
  */
-export async function findModels(provider: ProviderEntry): Promise<FoundModels> {
+export async function findModels(provider: ProviderEntry, chat = false): Promise<FoundModels> {
   const guesses = guessesFor(provider).map(found =>
-    listModels({ ...provider, ...found }).then(
+    listModels({ ...provider, ...found }, chat).then(
       (listed): FoundModels => ({ listed, found }),
       (error: unknown) => ({ error }),
     ),
   )
   try {
-    return { listed: await listModels(provider) }
+    return { listed: await listModels(provider, chat) }
   } catch (error) {
     const answers = await Promise.all(guesses)
     const answer = answers.find(entry => 'listed' in entry)
-    if (answer) return answer
+    if (answer && !isPassing(error)) return answer
     // Where a key is refused there is a service: that helps more than to hear that another address is wrong.
     const refusals = answers.flatMap(entry => ('error' in entry ? [entry.error] : []))
     throw [error, ...refusals].find(refusesKey) ?? error
@@ -42,6 +44,13 @@ export async function findModels(provider: ProviderEntry): Promise<FoundModels> 
 /** The sentence about a refused request names its status. */
 function refusesKey(error: unknown): boolean {
   return /[（(]40[13][）)]/.test(messageOf(error))
+}
+
+/** The service has trouble, or the way to it: that says nothing of how it was asked. */
+function isPassing(error: unknown): boolean {
+  const message = messageOf(error)
+  const broken = [translate('连接超时，请检查网络或代理设置'), translate('连接被中断，请检查网络或代理设置')]
+  return /[（(](408|425|429|5\d\d)[）)]/.test(message) || broken.some(text => message.includes(text))
 }
 
 function guessesFor(provider: ProviderEntry): Pick<ProviderEntry, 'baseURL' | 'format'>[] {
