@@ -23,6 +23,7 @@ export {
   appendUserNote,
   appendUserText,
   closeJson,
+  isBoundThought,
   lastUserText,
   noThought,
   parseToolArguments,
@@ -34,10 +35,12 @@ export {
   typedTexts,
   withAnswersToResults,
   withOwnThoughts,
+  withoutBoundThoughts,
   withPlainCallIds,
   withThoughts,
 } from './messages'
 export { streamMessages } from './messages-api/messages'
+export { awaitsServerCall } from './messages-api/open-server-calls'
 export { serverWebTools } from './messages-api/server-web-tools'
 export { type AnswerMedia, type ModelCall, type ModelClient, newStepResult } from './model-call'
 export { findFirstAnswer } from './probe/first-answer'
@@ -47,21 +50,26 @@ export { buildMultipart, type MultipartFile } from './service/multipart'
 export { apiStyleOf, factsOf, findProvider } from './service/provider-lookup'
 export {
   effortRefusedHosts,
+  hiddenThinkingModels,
   hostModelKey,
+  isBlockBindingRefused,
   isCacheMarkRefused,
   isComputerToolsetRefused,
   isEndpointMissing,
   isMediaPartsRejected,
   isNativeShapeRefused,
   isNoteAfterResultRefused,
+  isOldThinkingDemanded,
   isOldThinkingRefused,
   isOneToolFaulted,
   isServerToolRefused,
+  isShownThinkingRefused,
   isStreamOptionsRefused,
   isThoughtDemanded,
   isToolsDemanded,
   isToolsUnsupported,
   nativeRefusedModels,
+  noBlockBindingHosts,
   noCacheMarkHosts,
   noComputerToolsetHosts,
   normalizeBaseUrl,

@@ -156,6 +156,23 @@ export function withOwnThoughts(messages: readonly ProviderMessage[], thinker: s
   })
 }
 
+export const isBoundThought = ({ type }: Record<string, unknown>) => /^(redacted_)?thinking$/.test(String(type))
+
+/**
+ * Claude's thoughts hold only as long as nothing before them changes. Without any, it takes its answers all the same.
+ */
+export function withoutBoundThoughts(messages: readonly ProviderMessage[]): ProviderMessage[] {
+  return messages.map(message => {
+    if (message.role !== 'assistant') return message
+    const { _blocks, _signed, ...rest } = message
+    return {
+      ...rest,
+      ...(_blocks && { _blocks: _blocks.filter(block => !isBoundThought(block)) }),
+      ...(_signed && { _signed: { ..._signed, details: [] } }),
+    }
+  })
+}
+
 /** In the place of thinking: once a model thinks, some services refuse a call that it made without. */
 export const noThought = ' '
 

@@ -38,10 +38,12 @@ export function mayWork({ answerNow, step, limits }: RunningTurn): boolean {
 /** The tools that the model may call in the coming round. In the last one an agent of a workflow still has its answer. */
 export function offeredTools(turn: RunningTurn): ToolDeclaration[] {
   if (!turn.toolsOn) return []
-  return turn.tools.filter(tool => {
-    const name = toolName(tool)
-    return (mayWork(turn) || name === 'structured_output') && mayUse(turn, name)
-  })
+  return usableTools(turn).filter(tool => mayWork(turn) || toolName(tool) === 'structured_output')
+}
+
+/** Also those that it may no longer call. */
+export function usableTools(turn: RunningTurn): ToolDeclaration[] {
+  return turn.tools.filter(tool => mayUse(turn, toolName(tool)))
 }
 
 /** Sub-agents have only the tools of their kind. */

@@ -1,5 +1,6 @@
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import { ownNote } from '../../../shared/model-texts/own-notes'
+import { isClaude5Plus } from '../../../shared/models/effort-profiles'
 import type { ApiFormat } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
@@ -11,7 +12,7 @@ import {
   streamChatCompletion,
   streamMessages,
 } from '../../models'
-import { mayWork, offeredTools } from '../calls/tool-offers'
+import { mayWork, offeredTools, usableTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep } from '../state/turn-course'
@@ -51,16 +52,19 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   const { request, signal, engine } = turn
   const style = turn.isMedia ? 'openai' : turn.style
   const ollama = style === 'openai' && !turn.isMedia ? ollamaClient(turn) : null
-  const forced = step.tools.length > 0 && !ollama ? turn.forcedTool : undefined
+  const canForce = step.tools.length > 0 && !ollama && !isClaude5Plus(request.model)
+  const forced = canForce ? turn.forcedTool : undefined
   const ending = new AbortController()
   const stop = () => ending.abort(signal.reason)
   if (signal.aborted) stop()
   signal.addEventListener('abort', stop)
-  const noCalls = turn.toolsDemanded && step.tools.length === 0
+  // Claude loses its thoughts when the tools change.
+  const keepsTools = turn.toolsDemanded || (style === 'anthropic' && turn.toolsOn)
+  const noCalls = keepsTools && step.tools.length === 0 && usableTools(turn).length > 0
   const call: ModelCall = {
     request,
     messages: withLargeFiles(turn.messages, engine.program.attachments),
-    tools: noCalls ? turn.tools : step.tools,
+    tools: noCalls ? usableTools(turn) : step.tools,
     facts: factsOf(turn.settings.providers, request),
     ...(noCalls && { noCalls }),
     ...(turn.think && !forced && { think: turn.think }), // models that think can't be made to call a tool

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { urlHost } from '../../../shared/basics/addresses'
 import { contextLimitFromError } from '../../../shared/models/context-window'
 import { isEffortRejection } from '../../../shared/models/effort'
-import type { AssistantMessage, ProviderMessage } from '../../../shared/models/provider-messages'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { isPicturePart } from '../../../shared/models/provider-messages'
 import { estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
@@ -13,7 +13,10 @@ import {
   effortRefusedHosts,
   findProvider,
   HttpError,
+  hiddenThinkingModels,
   hostModelKey,
+  isBlockBindingRefused,
+  isBoundThought,
   isBrokenOff,
   isCacheMarkRefused,
   isComputerToolsetRefused,
@@ -22,11 +25,13 @@ import {
   isNativeShapeRefused,
   isNoteAfterResultRefused,
   isOffline,
+  isOldThinkingDemanded,
   isOldThinkingRefused,
   isOneToolFaulted,
   isOverMinute,
   isPictureRefused,
   isServerToolRefused,
+  isShownThinkingRefused,
   isStreamOptionsRefused,
   isThoughtDemanded,
   isToolsDemanded,
@@ -34,6 +39,7 @@ import {
   isTransientError,
   modelLabelOf,
   nativeRefusedModels,
+  noBlockBindingHosts,
   noCacheMarkHosts,
   noComputerToolsetHosts,
   normalizeBaseUrl,
@@ -46,6 +52,7 @@ import {
   serverErrorText,
   technicalReason,
   withAnswersToResults,
+  withoutBoundThoughts,
   withoutReasoningEffort,
   withThoughts,
 } from '../../models'
@@ -106,6 +113,37 @@ const waysOut: WayOut[] = [
     if (!service?.apiKey || service.apiKey === request.apiKey || service.baseURL !== request.baseURL) return null
     log('key refused by', request.baseURL, '— asking with the one that the user has entered since')
     request.apiKey = service.apiKey
+    return 'again'
+  },
+
+  /** Nothing is wrong with the request but that it brings them. */
+  function oldThinkingRefused(turn, _, error) {
+    if (!isOldThinkingRefused(error) || !turn.messages.some(hasBoundThoughts)) return null
+    log('thinking in the messages refused by', ...where(turn), '— going on without')
+    turn.dialogue.rewrite(withoutBoundThoughts)
+    return 'again'
+  },
+
+  function oldThinkingDemanded(turn, _, error) {
+    if (!isOldThinkingDemanded(error) || !turn.think) return null
+    log('thinking before every call demanded by', ...where(turn), '— going on without any')
+    turn.think = undefined
+    return 'again'
+  },
+
+  function blockBindingRefused(turn, _, error) {
+    if (!isBlockBindingRefused(error) || !learn(turn, noBlockBindingHosts)) return null
+    log('block_binding not accepted by', ...where(turn), '— asking without it')
+    return 'again'
+  },
+
+  /** Where the user has chosen no effort, to show the thinking is all that was asked of it. */
+  function shownThinkingRefused(turn, _, error) {
+    if (turn.style !== 'anthropic' || !(error instanceof HttpError)) return null
+    const isRefused = isShownThinkingRefused(error) || (!turn.think && isEffortRejection(error.status, error.body))
+    const key = hostModelKey(turn.request.baseURL, turn.request.model)
+    if (!isRefused || !learn(turn, hiddenThinkingModels, key)) return null
+    log('wish to see the thinking refused by', ...where(turn), '— asking without it:', technicalReason(error))
     return 'again'
   },
 
@@ -200,18 +238,6 @@ const waysOut: WayOut[] = [
     turn.emit({ type: 'progress', label, since: Date.now(), stage: 'stalled' })
     await wait(pause, undefined, { signal: turn.signal }).catch(() => {}) // a stop ends the wait
     return turn.signal.aborted ? { type: 'aborted' } : 'again'
-  },
-
-  /** A task that is taken up again may have begun with another model. What that one thought doesn't count here. */
-  function oldThinkingRefused(turn, _, error) {
-    const isForeign = turn.resumed > 0 && !turn.hadOutput && isOldThinkingRefused(error)
-    if (!isForeign || !(turn.think || turn.messages.some(hasBlocks))) return null
-    log('thinking of another model refused by', ...where(turn), '— going on without any')
-    turn.think = undefined
-    turn.dialogue.rewrite(messages =>
-      messages.map(message => (hasBlocks(message) ? { ...message, _blocks: [] } : message)),
-    )
-    return 'again'
   },
 
   function thoughtDemanded(turn, _, error) {
@@ -357,16 +383,17 @@ function faultedToolNotice(error: unknown): string | null {
 }
 
 /** False the second time: then something else is wrong. Another turn may have learnt it since this one asked. */
-function learn(turn: RunningTurn, hosts: Set<string>): boolean {
+function learn(turn: RunningTurn, refusers: Set<string>, key = normalizeBaseUrl(turn.request.baseURL)): boolean {
   const { learned } = takenIn(turn)
-  hosts.add(normalizeBaseUrl(turn.request.baseURL))
-  const isNew = !learned.has(hosts)
-  learned.add(hosts)
+  refusers.add(key)
+  const isNew = !learned.has(refusers)
+  learned.add(refusers)
   return isNew
 }
 
-function hasBlocks(message: ProviderMessage): message is AssistantMessage {
-  return message.role === 'assistant' && Boolean(message._blocks?.length)
+function hasBoundThoughts(message: ProviderMessage): boolean {
+  if (message.role !== 'assistant') return false
+  return Boolean(message._blocks?.some(isBoundThought) || message._signed?.details.length)
 }
 
 function usesServiceTool({ tools }: ModelStep, kind: 'web_' | 'computer_'): boolean {

@@ -1,5 +1,5 @@
 import { setMaxListeners } from 'node:events'
-import { withOwnThoughts } from '../../models'
+import { awaitsServerCall, withOwnThoughts } from '../../models'
 import { giveWay } from '../../shell'
 import { keepCallsNotRun, runToolCalls } from '../calls/tool-calls'
 import type { Engine } from '../engine'
@@ -86,7 +86,7 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   const spent = turn.sub && isPaused(turn) ? null : await checkBudget(turn)
   if (spent) return spent
   makeRoom(turn)
-  if (!isPaused(turn)) hearNews(turn)
+  if (!isPaused(turn) && !awaitsServerCall(turn.messages)) hearNews(turn)
   turn.sub?.keep(turn.messages)
 
   const step = openStep(turn)

@@ -1,5 +1,5 @@
 import type { ProviderMessage, UnfinishedAnswer } from '../../../shared/models/provider-messages'
-import { roughContextTokens, withPlainCallIds } from '../../models'
+import { roughContextTokens, withoutBoundThoughts, withPlainCallIds } from '../../models'
 import { fillMissingToolResults } from '../../shell'
 import { foldOldToolResults } from '../state/folding'
 import type { RunningTurn } from '../state/running-turn'
@@ -28,7 +28,10 @@ export function bringBackSteps(turn: RunningTurn): void {
 }
 
 /** None where nothing was called: then the answer's own text has it all. */
-function stepsOf({ request, convId, engine }: RunningTurn, { id, said, cutOff }: UnfinishedAnswer): ProviderMessage[] {
+function stepsOf(
+  { request, convId, engine, style }: RunningTurn,
+  { id, said, cutOff }: UnfinishedAnswer,
+): ProviderMessage[] {
   const left = engine.program.checkpoints.stepsOf({ convId, variantId: id })
   const [, ...steps] = left?.messages ?? []
   const whole = fillMissingToolResults(steps, callId => cutOff[callId] ?? 'This call was cut off.')
@@ -36,5 +39,7 @@ function stepsOf({ request, convId, engine }: RunningTurn, { id, said, cutOff }:
   if (lastResult < 0) return []
   const upToCall = whole.filter(({ role }, i) => i <= lastResult || role !== 'assistant')
   const all: ProviderMessage[] = said ? [...upToCall, { role: 'assistant', content: said }] : upToCall
-  return left?.model === request.model ? all : withPlainCallIds(all)
+  // They stand under another system text now, and before a question: without thoughts they are taken all the same.
+  const lasting = style === 'anthropic' ? withoutBoundThoughts(all) : all
+  return left?.model === request.model ? lasting : withPlainCallIds(lasting)
 }

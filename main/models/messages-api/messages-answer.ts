@@ -30,8 +30,10 @@ const errorStatuses: Record<string, number> = {
   authentication_error: 401,
   permission_error: 403,
   not_found_error: 404,
+  billing_error: 402,
   request_too_large: 413,
   rate_limit_error: 429,
+  timeout_error: 504,
   overloaded_error: 529,
 }
 
@@ -47,7 +49,7 @@ export class MessagesAnswer {
   /** Arguments that were cut off. The tool tells the model so. */
   private readonly broken = new Map<Block, string>()
   /** Arguments of the calls that the service runs itself. */
-  private readonly served = new Map<unknown, Record<string, unknown>>()
+  private readonly served: Map<unknown, Record<string, unknown>>
   private usage: object | undefined
   private readonly hearNews: (news: unknown) => void
 
@@ -60,6 +62,9 @@ export class MessagesAnswer {
     this.cards = new ToolCards(call, hasComputer ? nativeComputerActions : [])
     this.links = new CitationLinks(call.citations, sent.messages)
     this.ids = new CallIds(call.messages)
+    // The service may have run them only now.
+    const before = sent.messages.flatMap(({ content }) => content).filter(({ type }) => type === 'server_tool_use')
+    this.served = new Map(before.map(({ id, input }) => [id, fieldsOf(input)]))
     this.hearNews = newsOfBalance(call.request.baseURL)
   }
 

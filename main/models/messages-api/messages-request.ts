@@ -10,6 +10,7 @@ import type {
   ToolMessage,
 } from '../../../shared/models/provider-messages'
 import type { ToolDeclaration } from '../../../shared/tools/tool'
+import { settleServerCalls } from './open-server-calls'
 
 /** Puts our messages, which follow chat completions, into the Messages format. */
 
@@ -81,7 +82,7 @@ export function toAnthropicMessages(
 ): { system: Block[]; messages: MessageTurn[]; tools: Record<string, unknown>[] } {
   const system: Block[] = []
   const turns: MessageTurn[] = []
-  for (const message of messages) {
+  for (const message of settleServerCalls(messages, tools)) {
     if (message.role === 'system') system.push(...textBlock(textOf(message.content).trim()))
     else if (message.role === 'user') addToTurn(turns, 'user', toAnthropicContent(message.content))
     else if (message.role === 'assistant') addToTurn(turns, 'assistant', answerBlocks(message))
@@ -145,11 +146,12 @@ function resultBlock({ tool_call_id, content, _images = [], _toolset, _error }: 
     const data = dataIn(url)
     return data && pictureTypes.includes(data.media_type) ? { type: 'image', source: data } : []
   })
+  const blocks = [...pictures, ...toAnthropicContent(content)]
   return {
     type: 'tool_result',
     tool_use_id: tool_call_id,
     ...(_toolset && { toolset_name: _toolset }),
-    content: pictures.length > 0 ? [...pictures, ...textBlock(text)] : text.trim() ? text : '(empty)',
+    content: blocks.some(({ type }) => type !== 'text') ? blocks : text.trim() ? text : '(empty)',
     ...(_error && _toolset && { is_error: true }),
   }
 }

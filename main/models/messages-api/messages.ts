@@ -13,11 +13,12 @@ import { messagesHeaders, messagesUrl } from '../service/service-address'
 import { EventReader, keepRaw, linesOf } from '../stream/lines'
 import { MessagesAnswer } from './messages-answer'
 import { buildMessagesRequest, type MessagesBody, toAnthropicMessages } from './messages-request'
+import { blockBindingHeader, withThinkingWishes } from './thinking-wishes'
 
 /** Talks to services in the Messages format. */
 export const streamMessages: ModelClient = async call => {
   const { request } = call
-  const body = buildMessagesRequest({ ...call, cache: true })
+  const body = withThinkingWishes(buildMessagesRequest({ ...call, cache: true }), call)
   const response = await postMessage(request, body, { fetch: call.fetch, signal: call.signal })
   call.onConnected()
   await readMessage(response, call, body)
@@ -29,7 +30,11 @@ export function postMessage(
   body: RequestBody,
   sending: Sending,
 ): Promise<Response> {
-  return postRequest({ baseURL, url: messagesUrl(baseURL), headers: messagesHeaders(baseURL, apiKey) }, body, sending)
+  const headers = {
+    ...messagesHeaders(baseURL, apiKey),
+    ...(fieldsOf(body.thinking).block_binding ? blockBindingHeader : {}),
+  }
+  return postRequest({ baseURL, url: messagesUrl(baseURL), headers }, body, sending)
 }
 
 /** Reads an answer into the call's result. */

@@ -18,7 +18,12 @@ export const noServerToolsHosts = new Set<string>()
 /** The service's own computer tools. */
 export const noComputerToolsetHosts = new Set<string>()
 
+/** The wish that thoughts are left out to which something before them no longer fits. */
+export const noBlockBindingHosts = new Set<string>()
+
 // Keys by `hostModelKey`
+/** The wish to see the thinking. */
+export const hiddenThinkingModels = new Set<string>()
 /** `reasoning_effort` beside other thinking fields. */
 export const effortRefusedHosts = new Set<string>()
 /** `max_tokens`: the limit is called `max_completion_tokens` here. */
@@ -54,7 +59,10 @@ export const isStreamDemanded = refusal(
   [400, 422],
   /only supports? stream|stream must be (set to )?true|enable_thinking must be .{0,20} non-streaming/i,
 )
-export const isServerToolRefused = refusal([400, 404, 422], /web_(search|fetch)_20\d{6}|server[_ ]tool/i)
+export const isServerToolRefused = refusal(
+  [400, 403, 404, 422],
+  /web_(search|fetch)_20\d{6}|server[_ ]tool|web.?(search|fetch)\b.{0,40}not enabled|organization_url_fetch_disabled/i,
+)
 export const isComputerToolsetRefused = refusal(
   [400, 404, 422],
   /computer_toolset|toolset_name|computer_20\d{6}|tools\.\d+.*type/i,
@@ -75,11 +83,18 @@ export const isOneToolFaulted = refusal(
     /(tool|function).?call.{0,30}(validation|arguments)|role\W{1,4}tool\b.{0,30}response/,
   ),
 )
-/** Thinking in the messages is missing, or bears the signature of another service. */
+/** Thinking in the messages no longer fits to what stands before it, or bears the signature of another service. */
 export const isOldThinkingRefused = refusal(
   [400, 422],
-  /invalid .{0,3}signature.{0,20}thinking|expected .{0,3}thinking/i,
+  anyOf(
+    /the block is bound to a different conversation|invalid .{0,3}signature.{0,20}thinking/,
+    /blocks in the latest .{0,3}assistant.{0,3} message cannot be modified/,
+  ),
 )
+/** A model that is told to think has to have thought before each call. */
+export const isOldThinkingDemanded = refusal([400, 422], /expected .{0,3}thinking/i)
+export const isBlockBindingRefused = refusal([400, 422], /block_binding|thinking-binding-controls/i)
+export const isShownThinkingRefused = refusal([400, 422], /\bdisplay\b/i)
 /** A call in the messages has no thinking beside it. */
 export const isThoughtDemanded = refusal(
   [400, 422],
