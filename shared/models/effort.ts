@@ -119,7 +119,7 @@ export function effortValue(profile: EffortProfile, effort: EffortLevel): string
 
 const refusals = anyOf(
   /reasoning_effort|reasoning\.effort|budget_tokens|enable_thinking|thinking_budget/,
-  /output_config|between_tools|adaptive|extra (inputs|fields) (are )?not permitted/,
+  /output_config|between_tools|adaptive|thinking\.type|extra (inputs|fields) (are )?not permitted/,
   /(reasoning|thinking|effort)[^.\n]{0,60}(not supported|unsupported|invalid|unknown|not allowed|not permitted)/,
   /(unsupported|invalid|unknown|unrecognized)[^.\n]{0,40}(reasoning|thinking|effort)/,
   /not support[^.\n]{0,20}(reasoning|thinking)/,

@@ -48,6 +48,17 @@ test.each<[Error, string, string, boolean]>([
     'own spending',
     false,
   ],
+  [
+    new HttpError(
+      429,
+      '{"error":{"type":"rate_limit_error","message":"Over","details":{"error_code":"enforced_spend_limit_reached"}}}',
+    ),
+    'balance',
+    'limit for this month',
+    false,
+  ],
+  [said(400, 'You have reached your specified workspace API usage limits.'), 'balance', 'limit for this month', false],
+  [relay(402, 'billing_error'), 'balance', 'out of balance', false],
   [new HttpError(404, '{"error":{"code":"ModelNotOpen"}}'), 'model', 'here: https://console.volcengine.com/', false],
   [said(503, '当前分组下对于模型 M 无可用渠道'), 'server', 'has no provider for “M”', false],
   [said(404, 'Invalid URL (POST /v1/chat)'), 'model', 'no chat API for “M”: check the API URL', false],

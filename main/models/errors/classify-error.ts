@@ -6,7 +6,7 @@ import type { ProviderEntry } from '../../../shared/models/providers'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { AddressError, HttpError, isHtmlPage, isStrayPage, serverErrorText } from './http-error'
 import { describeRequestError, errorMessage, strayPageText, technicalReason } from './provider-errors'
-import { type RefusalKind, refusalKind, refusalNames } from './refusal-kind'
+import { isSpendLimit, type RefusalKind, refusalKind, refusalNames } from './refusal-kind'
 
 /** What the user is told of the request that failed. */
 interface FailedRequest {
@@ -153,6 +153,13 @@ const rules: Rule[] = [
     when: ({ names }) => names.includes('keylimit'),
     message: () =>
       translate('这个 API Key 自己的额度用完了，账户里也许还有余额。到服务商的网站调高它的上限，或者换一个 Key。'),
+  },
+  {
+    kind: 'balance',
+    refusal: 'money',
+    when: isSpendLimit,
+    message: () =>
+      translate('这个账户本月的用量到了上限。到服务商的网站调高上限，或者等到下个月；想接着用，先换一个服务。'),
   },
   {
     kind: 'balance',

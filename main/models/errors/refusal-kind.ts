@@ -51,11 +51,17 @@ export function isRateLimit({ body }: Refusal): boolean {
   return passingLimit.test(words) && !/concurren|\b(tasks|jobs)\b|并发/i.test(words)
 }
 
+/** The account has money, but may spend no more of it this month. */
+export function isSpendLimit({ body }: Pick<Refusal, 'body'>): boolean {
+  return spendLimit.test(wordsIn(body))
+}
+
 const namePaths = [
   ...['', 'error.', 'output.', 'data.'].flatMap(path => [`${path}code`, `${path}type`]),
   'error.metadata.error_type',
   'error.metadata.limit_source',
   'error.availability.code',
+  'error.details.error_code',
 ]
 
 /** What the service calls its refusal, in small letters and digits: each writes "RateLimit" in its own way. */
@@ -88,6 +94,9 @@ const noMoney = anyOf(
   /quota exceeded|billing|spending limit|used all.{0,20}credits/,
 )
 
+/** One service calls that a rate limit, too. */
+const spendLimit = /spend_limit_reached|reached your specified .{0,20}usage limits/i
+
 /** Such limits are called quotas, too. */
 const passingLimit = anyOf(
   /throttl|rate.?limit|per.?(second|minute|min|day)\b|\b[rt]pm\b|\bqps\b|allocated quota/,
@@ -96,6 +105,7 @@ const passingLimit = anyOf(
 
 function kindOfTooMany(words: string): RefusalKind {
   if (/request too large/i.test(words)) return 'large'
+  if (spendLimit.test(words)) return 'money'
   return noMoney.test(words) && !passingLimit.test(words) ? 'money' : 'busy'
 }
 
@@ -145,7 +155,7 @@ const signs: Sign[] = [
     kind: 'money',
     names: /overdue|insufficient(user)?quota|freetieronly|openrouter(credits|keylimit)|^(1113|30001)$/m,
     statuses: [402],
-    words: noMoney,
+    words: anyOf(noMoney, spendLimit),
   },
   {
     kind: 'busy',
