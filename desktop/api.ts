@@ -574,6 +574,8 @@ export interface Power extends Events<{ resumed: void }> {
 /** The key is fetched at start, so sealing and opening take no time. */
 export interface Secrets {
   readonly available: boolean
+  /** The system's key store could not be asked for our key at start. What was sealed may open again in a later run. */
+  readonly unread: boolean
   /**
    * Makes them available where they can be, which may ask the user to open the system's key store. Answers whether they
    * are. What was sealed before our key lies there would be lost with this run.

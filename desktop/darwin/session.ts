@@ -25,11 +25,16 @@ const opener: Opener = {
   trash: async path => void (await runScript(trash, { path })),
 }
 
+/** How the keychain's tool ends where there is no such item. */
+const notFound = 44
+
 /** The login keychain. Its tool reads commands from its input, as arguments can be seen by every program. */
 const keychain = ({ appId }: Program): KeyStore => ({
   async find() {
-    const { code, out } = await run('security', ['find-generic-password', '-s', appId, '-a', 'key', '-w'])
-    return code === 0 ? Buffer.from(out.trim(), 'hex') : null
+    const { code, out, errors } = await run('security', ['find-generic-password', '-s', appId, '-a', 'key', '-w'])
+    if (code === notFound) return null
+    if (code !== 0) throw new Error(errors.trim() || `security: ${code}`)
+    return Buffer.from(out.trim(), 'hex')
   },
   async keep(key) {
     const secret = Buffer.from(key).toString('hex')

@@ -335,6 +335,7 @@ class FakePower extends Emitter<{ resumed: void }> implements Power {
 /** Turns the bytes around: enough to see that a text was sealed and by whom it was opened. */
 class FakeSecrets implements Secrets {
   available = true
+  unread = false
 
   async prepare(): Promise<boolean> {
     return this.available

@@ -62,6 +62,7 @@ export const missing: Omit<Platform, 'caps' | 'app' | 'windows' | 'channels' | '
   power: { on: () => () => {}, keepAwake: () => () => {} },
   secrets: {
     available: false,
+    unread: true,
     prepare: async () => false,
     seal: () => {
       throw new Error('Not available on this desktop')

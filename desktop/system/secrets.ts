@@ -3,6 +3,7 @@ import type { Secrets } from '../api'
 
 /** Where the system keeps our key: open to this user alone, and only while logged in. */
 export interface KeyStore {
+  /** Null only where the store says that there is none: then a new one takes its place. Whatever else is wrong, it throws. */
   find(): Promise<Uint8Array | null>
   keep(key: Uint8Array): Promise<void>
 }
@@ -13,12 +14,18 @@ const tagLength = 16
 
 /** Seals texts with a key that only the system's key store knows. */
 export async function createSecrets(store: KeyStore, log: (...parts: unknown[]) => void): Promise<Secrets> {
-  const found = await store.find()
-  const key = found ?? randomBytes(32)
-  let kept = found !== null
+  let key: Uint8Array = randomBytes(32)
+  let kept = false
+  let unread = false
   let keeping: Promise<boolean> | null = null
+  const look = async () => {
+    const found = await store.find()
+    kept = found !== null
+    key = found ?? key
+  }
   const keep = async () => {
     try {
+      if (!kept) await look() // what another one has sealed would be lost
       if (!kept) await store.keep(key)
       kept = true
     } catch (error) {
@@ -27,7 +34,13 @@ export async function createSecrets(store: KeyStore, log: (...parts: unknown[]) 
     return kept
   }
 
+  await look().catch(error => {
+    log('secrets: the key store gives no key', error)
+    unread = true
+  })
+
   return {
+    unread,
     get available() {
       return kept
     },

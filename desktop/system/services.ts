@@ -31,11 +31,7 @@ export async function startServices(
   followTimeZone()
   const theme = new PageTheme()
   const [secrets] = await Promise.all([
-    keyStore &&
-      createSecrets(keyStore, options.log).catch(error => {
-        options.log('secrets: the key store gives no key', error)
-        return null
-      }),
+    keyStore && createSecrets(keyStore, options.log),
     session.watchDark(dark => theme.setSystemDark(dark)),
   ])
   return {

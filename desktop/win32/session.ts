@@ -22,17 +22,24 @@ function keyStore(root: string): KeyStore {
   const file = join(root, 'key')
   return {
     async find() {
+      const sealed = await readFile(file, 'latin1').catch(unlessThere)
       try {
-        return unseal(Buffer.from(await readFile(file, 'latin1'), 'base64'))
+        return sealed === null ? null : unseal(Buffer.from(sealed, 'base64'))
       } catch {
         return null
       }
     },
     async keep(key) {
-      await rename(file, `${file}-unreadable`).catch(() => {}) // mostly there is none
+      await rename(file, `${file}-unreadable`).catch(unlessThere)
       await writeFile(file, seal(key).toString('base64'))
     },
   }
+}
+
+/** Null for a file that isn't there; any other error is one. */
+function unlessThere(error: NodeJS.ErrnoException): null {
+  if (error.code !== 'ENOENT') throw error
+  return null
 }
 
 let reasons = 0

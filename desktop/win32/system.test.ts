@@ -55,6 +55,9 @@ onWindows('the key for secrets opens again, and one that can’t be opened gives
     'another',
     'AAAA',
   ])
+  rmSync(join(root, 'key'))
+  mkdirSync(join(root, 'key')) // nobody can read a folder as a file
+  await expect(keyStore?.find()).rejects.toThrow()
 })
 
 onWindows('only a program that nobody has changed is its maker’s', async () => {

@@ -13,6 +13,7 @@ afterAll(() => rmSync(dir, { recursive: true }))
 const reversed = (text: string) => [...text].reverse().join('')
 const secrets: Secrets = {
   available: true,
+  unread: false,
   prepare: async () => true,
   seal: text => Buffer.from(reversed(text)),
   open: bytes => reversed(Buffer.from(bytes).toString()),

@@ -80,4 +80,11 @@ function tellOfSettingsTrouble(program: Program): void {
       translate('这次改动的设置退出后不会保留。请检查这个文件的权限，然后重新打开 Tavrin：{0}', file),
     )
   }
+  if (program.settings.keysUnread) {
+    void tellUser(
+      program,
+      translate('这次读不了保存的 API Key'),
+      translate('系统的钥匙串没有打开。API Key 都还在：请先解锁钥匙串，再重新打开 Tavrin。'),
+    )
+  }
 }

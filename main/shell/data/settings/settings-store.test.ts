@@ -48,11 +48,14 @@ test('keys are sealed on disk, and stay so until they can be opened or are enter
     throw new Error('another computer')
   }
   elsewhere.openKeys(secrets)
+  expect(elsewhere.keysUnread).toBe(false) // the store has answered
   const [a, b] = elsewhere.current.providers
   expect([a?.apiKey, b?.apiKey]).toEqual(['', ''])
   elsewhere.replace({ ...elsewhere.current, providers: [service('b', ''), service('a', 'new-key')] })
 
   const later = new SettingsStore(dir)
+  later.openKeys(Object.assign(new FakePlatform().secrets, { available: false, unread: true }))
+  expect(later.keysUnread).toBe(true)
   later.openKeys(new FakePlatform().secrets)
   expect(later.current.providers.map(({ apiKey }) => apiKey)).toEqual(['key-of-b', 'new-key'])
 })

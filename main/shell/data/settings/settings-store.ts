@@ -41,6 +41,11 @@ export class SettingsStore {
     return this.settings
   }
 
+  /** There are keys on disk, and the system's key store could not be asked how to open them. */
+  get keysUnread(): boolean {
+    return this.sealed.size > 0 && this.secrets?.unread === true
+  }
+
   /** Until now, keys that are sealed on disk read as empty. Those that cannot be opened stay so. */
   openKeys(secrets: Secrets): void {
     this.secrets = secrets
