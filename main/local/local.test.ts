@@ -130,7 +130,7 @@ test('refusals look like those of other services', async () => {
   const options = { origin: server.origin, context: 8192, keepAlive: '' }
   const ask = (script: string, model: string) => streamOllamaChat(callWith(script, { model }, { fetch: net }), options)
   await expect(ask('#say A #error server', 'old')).rejects.toMatchObject({
-    status: 400,
+    status: 500,
     body: expect.stringContaining('Internal'),
   })
   await expect(ask('', 'none')).rejects.toMatchObject({ status: 404 })
@@ -162,7 +162,7 @@ test('our messages in Ollama’s form', () => {
       content: 'Look\n[Attached file "a.pdf" — this model can\'t read this kind of file directly.]',
       images: ['AA=='],
     },
-    { role: 'assistant', content: '', tool_calls: [{ function: { name: 'f', arguments: {} } }] },
+    { role: 'assistant', thinking: 'why', content: '', tool_calls: [{ function: { name: 'f', arguments: {} } }] },
     { role: 'tool', content: 'Seen', tool_name: 'f' },
     { role: 'tool', content: 'Seen' },
   ])

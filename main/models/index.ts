@@ -37,7 +37,6 @@ export {
   withOwnThoughts,
   withoutBoundThoughts,
   withPlainCallIds,
-  withThoughts,
 } from './messages'
 export { streamMessages } from './messages-api/messages'
 export { awaitsServerCall } from './messages-api/open-server-calls'
@@ -76,6 +75,7 @@ export {
   noServerToolsHosts,
   noStreamOptionsHosts,
   thinkingSilentModels,
+  thoughtDemandingModels,
   withoutReasoningEffort,
 } from './service/refusals'
 export { base64Later, jsonBody } from './service/request-body'

@@ -52,6 +52,8 @@ export interface SignedThinking {
   details: Record<string, unknown>[]
   /** The `extra_content` of calls. */
   extras: { callId: string; content: unknown }[]
+  /** The message's `encrypted_content`. */
+  sealed?: string
 }
 
 export interface ProviderToolCall {

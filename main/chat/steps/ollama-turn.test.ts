@@ -10,18 +10,26 @@ async function chatWithOllama(model: OllamaModel) {
   const request = { baseURL: `${ollama.origin}/v1`, preset: 'ollama', model: model.name }
   return { ollama, chat, ask: (script: string, more = {}) => chat.ask(script, { ...request, ...more }) }
 }
+const think = { effort: 'none', body: { reasoning_effort: 'none' } } as const
 const noticesIn = (events: ChatEvent[]) => events.flatMap(event => (event.type === 'notice' ? event.message : []))
 
 test('a model in Ollama works in small steps, within the context that fits', async () => {
   const { ollama, ask } = await chatWithOllama({ name: 'qwen3:8b', facts: { capabilities: ['tools', 'thinking'] } })
-  const script = '#call look {} #call look {} #then #say Seen.'
-  const events = await ask(script, { think: { effort: 'none', body: { reasoning_effort: 'none' } } })
+  const script = '#think Hm #call look {} #call look {} #then #say Seen.'
+  const events = await ask(script, { think })
   expect(textIn(events)).toMatch(/^Seen\./)
   const [first, second] = ollama.requests.filter(({ path }) => path === '/api/chat').map(({ body }) => body)
   expect(first?.messages[0]?.content).toMatch(/^Work in small steps/)
   expect(first?.messages[1]?.content).toMatch(/\n\n\/no_think$/)
   expect(first?.options).toMatchObject({ num_ctx: expect.any(Number) })
   expect(second?.messages.at(-1)?.content).toMatch(/^Tavrin: this exact call/)
+  expect(second?.messages.at(-3)).toMatchObject({ role: 'assistant', thinking: 'Hm' })
+})
+
+test('only Qwen 3 itself is told in words not to think', async () => {
+  const { ollama, ask } = await chatWithOllama({ name: 'qwen3.5:9b', facts: { capabilities: ['thinking'] } })
+  await ask('#say Hello.', { think })
+  expect(JSON.stringify(ollama.requests.at(-1))).toMatch(/"think":false(?!.*no_think)/)
 })
 
 test('a model that can’t call tools answers without, and the user learns what that means', async () => {

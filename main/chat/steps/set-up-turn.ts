@@ -3,7 +3,7 @@ import { aboutOwnNotes } from '../../../shared/model-texts/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { toolFacts } from '../../../shared/tools/tool-facts'
-import { appendNoThink, effortRefusedHosts, hostModelKey, lastUserText, withoutReasoningEffort } from '../../models'
+import { effortRefusedHosts, hostModelKey, lastUserText, withoutReasoningEffort } from '../../models'
 import { answeringFolders, existingFolders, log } from '../../shell'
 import { addBackgrounds, addFamilyGuidance, gatherOffers, noToolsNotice, offersServerTools } from '../calls/tool-offers'
 import { expandAttachmentParts } from '../media/attachments'
@@ -81,7 +81,6 @@ async function prepareOllama(turn: RunningTurn): Promise<boolean> {
   const { local } = engine
   if (!origin) return true
   const { model } = turn.request
-  if (turn.think?.effort === 'none' && /qwen3/i.test(model)) turn.dialogue.rewrite(appendNoThink)
   await local.makeRoomForOllama()
   const facts = Promise.all([
     local.ollamaModelInfo(origin, model).catch(() => null), // an old server doesn't tell

@@ -4,6 +4,7 @@ import type { ContentPart, ProviderMessage } from '../../../shared/models/provid
 import type { ToolCall } from '../../../shared/tools/tool'
 import {
   AnswerWriter,
+  appendNoThink,
   HttpError,
   linesOf,
   type ModelCall,
@@ -26,6 +27,8 @@ interface AnswerLine {
   done?: boolean
   done_reason?: string
   prompt_eval_count?: number
+  /** Of those. An old server doesn't tell. */
+  prompt_eval_cached_count?: number
   eval_count?: number
   error?: string
 }
@@ -57,7 +60,7 @@ export async function ollamaChatOnce(
   const { model, messages, temperature } = request
   const body = {
     model,
-    messages: toOllamaMessages(messages),
+    messages: toOllamaMessages(withoutThinking(messages, model)),
     stream: false,
     think: false,
     keep_alive: keepAliveOf(keepAlive),
@@ -89,7 +92,7 @@ function ollamaBody({ request, messages, tools, think }: ModelCall, options: Oll
   const effort = think?.body.reasoning_effort
   return {
     model,
-    messages: toOllamaMessages(messages),
+    messages: toOllamaMessages(think?.effort === 'none' ? withoutThinking(messages, model) : messages),
     stream: true,
     keep_alive: keepAliveOf(options.keepAlive),
     options: {
@@ -100,6 +103,11 @@ function ollamaBody({ request, messages, tools, think }: ModelCall, options: Oll
     ...(tools.length > 0 && { tools }),
     ...(effort && { think: effort === 'none' ? false : /gpt-oss/i.test(model) ? effort : true }),
   }
+}
+
+/** Qwen 3 itself, and no later one, also wants to hear it in its own way. */
+function withoutThinking(messages: readonly ProviderMessage[], model: string): readonly ProviderMessage[] {
+  return /qwen3(?![.\d])/i.test(model) ? appendNoThink(messages) : messages
 }
 
 class OllamaAnswer {
@@ -116,10 +124,13 @@ class OllamaAnswer {
   read(line: AnswerLine): void {
     const { result } = this.call
     // In the shape in which other services refuse, so that it is understood like theirs.
-    if (line.error) throw new HttpError(400, JSON.stringify({ error: { message: line.error } }))
+    if (line.error) throw new HttpError(500, JSON.stringify({ error: { message: line.error } }))
     const { thinking, content, tool_calls } = line.message ?? {}
     const calls = tool_calls ?? []
-    if (thinking) this.writer.thinking(thinking)
+    if (thinking) {
+      this.writer.thinking(thinking)
+      result.reasoningField = 'reasoning_content'
+    }
     if (content) this.writer.sorted(this.tags.push(content))
     if (calls.length > 0) this.writer.sorted(this.tags.flush())
     for (const call of calls) this.addCall(call.function?.name, call.function?.arguments ?? {})
@@ -149,12 +160,16 @@ class OllamaAnswer {
   }
 }
 
-function usageOf({ prompt_eval_count: input, eval_count: output }: AnswerLine): RequestUsage | null {
-  return input === undefined && output === undefined ? null : { input: input ?? 0, output: output ?? 0 }
+function usageOf(line: AnswerLine): RequestUsage | null {
+  const { prompt_eval_count: input, prompt_eval_cached_count: cached, eval_count: output } = line
+  if (input === undefined && output === undefined) return null
+  return { input: input ?? 0, output: output ?? 0, ...(cached && { cached }) }
 }
 
 interface OllamaMessage {
   role: string
+  /** What it thought before its calls. */
+  thinking?: string
   content: string
   images?: string[]
   tool_calls?: { function: { name: string; arguments: object } }[]
@@ -172,13 +187,14 @@ export function toOllamaMessages(messages: readonly ProviderMessage[]): OllamaMe
       return { role: 'tool', content, ...(tool_name && { tool_name }) }
     }
     const images = parts.flatMap(pictureData)
-    const calls = message.role === 'assistant' ? (message.tool_calls ?? []) : []
+    const { tool_calls: calls = [], reasoning_content } = message.role === 'assistant' ? message : {}
     for (const call of calls) names.set(call.id, call.function.name)
     const tool_calls = calls.map(call => ({
       function: { name: call.function.name, arguments: fieldsOf(jsonIn(call.function.arguments)) },
     }))
     return {
       role: message.role,
+      ...(reasoning_content?.trim() && { thinking: reasoning_content }),
       content,
       ...(images.length > 0 && { images }),
       ...(tool_calls.length > 0 && { tool_calls }),

@@ -8,10 +8,9 @@ import { longestFile, type MemoryStore, mostFiles } from '../files/memory-store'
 import { questionFor } from './memory-models'
 import { mostOps } from './memory-ops'
 
-/** For the job's `model`. */
 export function memoryLearnMessages(
   store: MemoryStore,
-  { model, convTitle, saidAt, messages }: LearnJob,
+  { convTitle, saidAt, messages }: LearnJob,
   { local, sensitive }: { local: boolean; sensitive: boolean },
 ): ProviderMessage[] {
   const about = { title: convTitle, last_spoken_in: momentText(saidAt) }
@@ -20,7 +19,7 @@ export function memoryLearnMessages(
 ${textBlock('conversation', recentConversationExcerpt(messages, local ? 1800 : 9000), about)}
 
 ${roomNote(store)}What should change in memory? JSON only.`
-  return questionFor(model, memoryLearnPrompt(sensitive), question)
+  return questionFor(memoryLearnPrompt(sensitive), question)
 }
 
 /** An answer that finds no room is paid for in vain, and the same conversation is asked about again. */

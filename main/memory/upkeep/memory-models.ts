@@ -4,7 +4,6 @@ import { jsonIn } from '../../../shared/basics/values'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import type { ModelCallFields } from '../../../shared/memory'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import { appendNoThink } from '../../models'
 import { looksSecret } from '../files/looks-secret'
 
 export interface MemoryModels {
@@ -14,13 +13,11 @@ export interface MemoryModels {
   isLocal(model: ModelCallFields): boolean
 }
 
-/** Models that think unless they are told not to would use up their answer for it. */
-export function questionFor({ model }: ModelCallFields, system: string, question: string): ProviderMessage[] {
-  const messages: ProviderMessage[] = [
+export function questionFor(system: string, question: string): ProviderMessage[] {
+  return [
     { role: 'system', content: system },
     { role: 'user', content: question.toWellFormed() },
   ]
-  return /qwen3|qwq/i.test(model) ? appendNoThink(messages) : messages
 }
 
 export function withoutFences(answer: string): string {

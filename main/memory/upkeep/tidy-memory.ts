@@ -53,7 +53,7 @@ async function rewriteFile(
   const excerpt = otherFilesExcerpt(otherFiles, others)
   const rewrites: MemoryText[] = []
   for (const chunk of splitTidyChunks(file.body, size)) {
-    const messages = questionFor(model, memoryTidyPrompt, tidyQuestion(file, chunk, excerpt))
+    const messages = questionFor(memoryTidyPrompt, tidyQuestion(file, chunk, excerpt))
     const answer = await models.ask({ ...model, ...limits, messages, temperature: 0.1 })
     const rewrite = parseTidyAnswer(answer)
     if (!rewrite || !isAcceptableTidy(chunk, rewrite.body)) {

@@ -79,7 +79,7 @@ test('a small model is given what fits: short files, and the end of the conversa
     /^<memory>\n<file path="\/preferences.md" last_changed=".*">.*\n- \/profile.md \(not shown; last changed .*\)\n/s,
   )
   expect(models.questions[0]).toMatch(
-    /"On 'lamps'" last_spoken_in=".*">\n\[assistant — context only\] 1{300}…\n\n\[user\] 2{1400}\n.*no_think$/s,
+    /"On 'lamps'" last_spoken_in=".*">\n\[assistant — context only\] 1{300}…\n\n\[user\] 2{1400}\n.*JSON only\.$/s,
   )
 })
 

@@ -1,4 +1,4 @@
-import { finiteNumber } from '../../../shared/basics/values'
+import { fieldsOf, finiteNumber } from '../../../shared/basics/values'
 import { newsOfBalance } from '../../account'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
@@ -25,7 +25,14 @@ interface Chunk {
   usageMetadata?: unknown
   x_groq?: { usage?: unknown } | null
   response?: { usage?: unknown } | null
-  choices?: { delta?: Delta | null; message?: Delta | null; finish_reason?: unknown; usage?: unknown }[]
+  choices?: {
+    delta?: Delta | null
+    message?: Delta | null
+    finish_reason?: unknown
+    usage?: unknown
+    /** It broke off here, though the answer is a success. */
+    error?: unknown
+  }[]
   /** As picture services answer. */
   data?: { b64_json?: unknown; url?: unknown }[]
   candidates?: { content?: { parts?: { text?: unknown; thought?: unknown }[] } | null }[]
@@ -39,6 +46,8 @@ interface Delta {
   reasoning?: unknown
   thinking?: unknown
   reasoning_details?: ReasoningDetail[]
+  /** The thinking, sealed. It comes once. */
+  encrypted_content?: unknown
   audio?: { transcript?: unknown; data?: unknown; format?: unknown } | null
   content?: unknown
   /** Stands in the place of the content when the model won't answer. */
@@ -52,9 +61,17 @@ export class ChatCompletionsAnswer {
   private readonly text: AnswerText
   private readonly calls: ToolCallAssembly
   private details: ReasoningDetail[] = []
+  private sealed = ''
   private hadText = false
-  /** Some services send all that was said so far beside each delta, and a few leave the deltas empty. */
-  private beside: Delta | null = null
+  private hadCalls = false
+  private hadMedia = false
+  /** Deltas have brought something. */
+  private inPieces = false
+  /**
+   * The answer so far, whole. Some services send it beside each delta, others after the last one, and a few leave the
+   * deltas empty: of it counts what no delta has brought.
+   */
+  private whole: Delta | null = null
   private readonly hearNews: (news: unknown) => void
 
   constructor(private readonly call: AnsweredCall) {
@@ -79,12 +96,18 @@ export class ChatCompletionsAnswer {
 
   async end(): Promise<void> {
     await this.flushText()
+    const { whole } = this
+    if (whole?.tool_calls && !this.hadCalls) this.calls.push(listOf(whole.tool_calls))
+    if (whole && !this.hadMedia) await this.readMedia(whole)
     const speech = await this.call.sink.flushAudio()
     if (speech) this.writer.text(speech)
     const { result } = this.call
     const { calls, extras } = this.calls.end()
     result.toolCalls = calls
-    if (this.details.length > 0 || extras.length > 0) result.signed = { details: this.details, extras }
+    const { details, sealed } = this
+    if (details.length > 0 || extras.length > 0 || sealed) {
+      result.signed = { details, extras, ...(sealed && { sealed }) }
+    }
   }
 
   /** Ends what runs beside the reading, however that has ended. */
@@ -107,21 +130,27 @@ export class ChatCompletionsAnswer {
     this.readThinking(delta, pieces)
     await this.readWords(delta)
     await this.readMediaAndCalls(delta)
+    this.inPieces ||= this.hadText || this.hadCalls || this.hadMedia || this.call.result.reasoning !== ''
   }
 
   private async readMessage(message: Delta, isBesideDelta: boolean): Promise<void> {
     const details = listOf(message.reasoning_details)
     if (details.length > 0) this.details = details
-    this.readThinking(message, this.call.result.reasoning ? [] : details)
-    if (!isBesideDelta) await this.readWords(message)
-    else if (message.content || message.refusal) this.beside = message
+    if (isBesideDelta || this.inPieces) {
+      const told = Object.entries(message).filter(([, value]) => value)
+      this.whole = { ...this.whole, ...Object.fromEntries(told) }
+      return
+    }
+    this.readThinking(message, details)
+    await this.readWords(message)
     await this.readMediaAndCalls(message)
   }
 
   /** Details mostly repeat what stands in a field. */
   private readThinking(delta: Delta, details: ReasoningDetail[]): void {
     const { result } = this.call
-    const { reasoning_content, reasoning } = delta
+    const { reasoning_content, reasoning, encrypted_content } = delta
+    if (typeof encrypted_content === 'string' && encrypted_content) this.sealed = encrypted_content
     const thinking = reasoning_content ?? reasoning ?? delta.thinking
     if (typeof thinking === 'string' && thinking) {
       result.reasoningField = reasoning && !reasoning_content ? 'reasoning' : 'reasoning_content'
@@ -144,18 +173,25 @@ export class ChatCompletionsAnswer {
   }
 
   private async readMediaAndCalls(delta: Delta): Promise<void> {
-    if (delta.audio) await this.readSpeech(delta.audio)
-    for (const address of collectMediaFromAnswer(delta)) await this.text.media(address)
+    await this.readMedia(delta)
     const calls = listOf(delta.tool_calls)
     if (calls.length > 0) {
       await this.flushText() // the text before a call belongs above its card
       this.calls.push(calls)
+      this.hadCalls = true
     }
   }
 
+  private async readMedia(delta: Delta): Promise<void> {
+    if (delta.audio) await this.readSpeech(delta.audio)
+    const media = collectMediaFromAnswer(delta)
+    for (const address of media) await this.text.media(address)
+    this.hadMedia ||= Boolean(delta.audio) || media.length > 0
+  }
+
   private async flushText(): Promise<void> {
-    if (this.beside && !this.hadText) await this.readWords(this.beside)
-    this.beside = null
+    if (this.whole && !this.call.result.reasoning) this.readThinking(this.whole, this.details)
+    if (this.whole && !this.hadText) await this.readWords(this.whole)
     await this.text.flush()
   }
 
@@ -189,15 +225,16 @@ export class ChatCompletionsAnswer {
 /** Some services refuse inside an answer that is a success, a few only by a code and words in its place. */
 export function isRefusal(chunk: Chunk): boolean {
   const { error, success, code, message, msg, base_resp, choices, data, output, candidates } = chunk
-  if (error || success === false) return true
+  if (error || choices?.[0]?.error || success === false) return true
   if (choices?.length || data || output || candidates) return false
   const hasReason = typeof (message ?? msg) === 'string' && Boolean(code) && !/^(0|200|ok|success)$/i.test(String(code))
   return hasReason || Number(base_resp?.status_code) > 0
 }
 
-export function errorIn(chunk: Pick<Chunk, 'error'>): HttpError {
-  const code = finiteNumber(chunk.error?.code) ?? 0
-  return new HttpError(Math.max(code, 400), JSON.stringify(chunk))
+export function errorIn(chunk: Chunk): HttpError {
+  const error = chunk.error ?? chunk.choices?.[0]?.error
+  const code = finiteNumber(fieldsOf(error).code) ?? 0
+  return new HttpError(code >= 400 && code < 600 ? code : 400, JSON.stringify(error ? { error } : chunk))
 }
 
 const unnamedMedia = (data: unknown) => `data:application/octet-stream;base64,${data}`

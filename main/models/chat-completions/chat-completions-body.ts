@@ -1,44 +1,74 @@
+import { effortRequestFields } from '../../../shared/models/effort'
 import { isClaude, isClaude5Plus } from '../../../shared/models/effort-profiles'
 import { isLocalServer } from '../../../shared/models/endpoints'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { AssistantMessage, ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
+import { withThoughts } from '../messages'
 import type { ModelCall } from '../model-call'
 import type { RequestBody } from '../service/post-request'
-import { noCacheMarkHosts, normalizeBaseUrl, noStreamOptionsHosts } from '../service/refusals'
+import {
+  hostModelKey,
+  noCacheMarkHosts,
+  normalizeBaseUrl,
+  noStreamOptionsHosts,
+  thoughtDemandingModels,
+} from '../service/refusals'
+import { waysOf } from '../service/service-ways'
+import { withPlainSchema } from './plain-schema'
 
 /** The longest answer of a model on this computer, which may go on forever when nothing stops it. */
 const localMaxTokens = 8192
+/** For models whose longest answer nobody has told, at a service that would end them far earlier. */
+const mostCompletionTokens = 65_536
 
-type BodyCall = Pick<ModelCall, 'request' | 'messages' | 'tools' | 'think' | 'forcedTool' | 'noCalls' | 'serviceFields'>
+type BodyCall = Pick<
+  ModelCall,
+  'request' | 'messages' | 'tools' | 'facts' | 'think' | 'forcedTool' | 'noCalls' | 'serviceFields'
+>
 
 /** The body of a streamed request, without what this service was seen to refuse. */
 export function chatCompletionsBody(call: BodyCall): RequestBody {
-  const { request, messages, tools, forcedTool, noCalls, serviceFields } = call
+  const { request, tools, serviceFields } = call
   const { model, baseURL, preset } = request
+  const ways = waysOf(baseURL)
+  const wantsThoughts = ways.wantsThoughts || thoughtDemandingModels.has(hostModelKey(baseURL, model))
+  const messages = wantsThoughts && tools.length > 0 ? withThoughts(call.messages) : call.messages
   const host = normalizeBaseUrl(baseURL)
   const marked = isClaude(model) && !isMediaModel(model) && !noCacheMarkHosts.has(host)
-  const offered = tools.some(tool => tool.type === 'function' && tool.function.name === forcedTool)
   return {
     model,
     messages: publicMessages(marked ? addCacheMarks(messages) : messages),
     stream: true,
     ...(!noStreamOptionsHosts.has(host) && { stream_options: { include_usage: true } }),
-    ...(tools.length > 0 && { tools }),
-    ...(offered && !isClaude5Plus(model) && { tool_choice: { type: 'function', function: { name: forcedTool } } }),
-    ...(noCalls && { tool_choice: 'none' }),
+    ...(tools.length > 0 && { tools: ways.plainSchemas ? tools.map(withPlainSchema) : tools }),
+    ...(tools.length > 0 && ways.asksForParallel && { parallel_tool_calls: true }),
     ...(!isMediaModel(model) && { ...answerFields(call, isLocalServer(baseURL, preset)), ...serviceFields }),
+    ...toolChoice(call),
   }
 }
 
+/** Which tool the model has to call. Where it can't be told so, it was only asked in words. */
+function toolChoice({ request, tools, facts, forcedTool, noCalls }: BodyCall): object {
+  const { forces } = waysOf(request.baseURL)
+  if (noCalls) return forces === 'never' ? {} : { tool_choice: 'none' }
+  const isOffered = tools.some(tool => tool.type === 'function' && tool.function.name === forcedTool)
+  if (!isOffered || forces === 'never' || isClaude5Plus(request.model)) return {}
+  if (forces === 'alone') return tools.length === 1 ? { tool_choice: 'required' } : {}
+  const byName = { tool_choice: { type: 'function', function: { name: forcedTool } } }
+  if (forces !== 'unthinking' || facts.effort.kind === 'none') return byName
+  const silent = effortRequestFields(facts.effort, 'none')
+  return silent ? { ...silent.body, ...byName } : {}
+}
+
 /** How long and how deep. */
-function answerFields({ request, think }: Pick<BodyCall, 'request' | 'think'>, isLocal: boolean) {
+function answerFields({ request, think, facts }: BodyCall, isLocal: boolean) {
   const { model, temperature } = request
-  const wanted = request.maxTokens ?? (isLocal ? localMaxTokens : undefined)
-  const least = think?.minMaxTokens
-  const maxTokens = least === undefined ? wanted : Math.max(wanted ?? 0, least)
+  const { needsLimit } = waysOf(request.baseURL)
+  const usual = isLocal ? localMaxTokens : needsLimit ? facts.answer : undefined
+  const maxTokens = Math.max(request.maxTokens ?? usual ?? 0, think?.minMaxTokens ?? 0)
   return {
     ...(temperature !== null && !isClaude5Plus(model) && !think?.dropTemperature && { temperature }),
-    ...(maxTokens !== undefined && { max_tokens: maxTokens }),
+    ...(maxTokens ? { max_tokens: maxTokens } : needsLimit && { max_completion_tokens: mostCompletionTokens }),
     ...think?.body,
   }
 }
@@ -53,13 +83,14 @@ export function publicMessages(messages: ProviderMessage[]): object[] {
 }
 
 function publicCalls({ tool_calls, _signed }: AssistantMessage) {
-  const { details = [], extras = [] } = _signed ?? {}
+  const { details = [], extras = [], sealed } = _signed ?? {}
   return {
     tool_calls: tool_calls?.map(call => ({
       ...withoutNotes(call),
       extra_content: extras.find(({ callId }) => callId === call.id)?.content,
     })),
     ...(details.length > 0 && { reasoning_details: details }),
+    ...(sealed && { encrypted_content: sealed }),
   }
 }
 

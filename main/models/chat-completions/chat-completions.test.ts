@@ -143,6 +143,11 @@ test.each<[string, object[][], [id: unknown, name: string, args: string][]]>([
     [['x', 'read_file', '{"path":"."}']],
   ],
   [
+    'that a whole message repeats',
+    [[{ index: 0, id: 'x', function: { name: 'a', arguments: '{"n":1}' } }], []],
+    [['x', 'a', '{"n":1}']],
+  ],
+  [
     'all under one index',
     [
       [{ index: 0, id: 'x', function: { name: 'a', arguments: '{"n":1}' } }],
@@ -339,6 +344,16 @@ test.each<[string, unknown[], string, string]>([
   ['a refusal', [delta({ content: null, refusal: 'I can' }), delta({ refusal: 'not.' })], 'I cannot.', ''],
   ['a message beside empty deltas', [beside({}, 'Hel'), beside({ content: '' }, 'Hello')], 'Hello', ''],
   ['a message that repeats the deltas', [beside({}, 'H'), beside({ content: 'Hi' }, 'Hi'), beside({}, 'Hi')], 'Hi', ''],
+  [
+    'a whole message after its pieces',
+    [
+      delta({ reasoning: 'Hm' }),
+      delta({ content: 'Hi' }),
+      { choices: [{ message: { reasoning: 'Hm', content: 'Hi' } }] },
+    ],
+    'Hi',
+    'Hm',
+  ],
   [
     'thinking among the parts',
     [

@@ -15,7 +15,12 @@ export interface OneAnswer {
 interface Chunk {
   error?: { code?: unknown } | null
   success?: unknown
-  choices?: { message?: { content?: unknown }; delta?: { content?: unknown }; finish_reason?: unknown }[]
+  choices?: {
+    message?: { content?: unknown }
+    delta?: { content?: unknown }
+    finish_reason?: unknown
+    error?: unknown
+  }[]
   usage?: unknown
   tavrin?: unknown
 }

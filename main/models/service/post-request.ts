@@ -8,22 +8,26 @@ import {
   isStreamDemanded,
   isTemperatureFaulted,
   isTemperatureRefused,
+  isThinkingSwitchRefused,
   longestAnswerIn,
   longestAnswers,
   lowTemperatureModels,
   noMaxTokensModels,
   noTemperatureModels,
+  noThinkingSwitchModels,
   roomForAnswerIn,
   streamOnlyModels,
 } from './refusals'
 import { jsonBody } from './request-body'
 import { refusalOf } from './responses'
+import { waysOf } from './service-ways'
 
 /** What both styles have in common. */
 export interface RequestBody {
   model: string
   stream?: boolean
   max_tokens?: number
+  max_completion_tokens?: number
   temperature?: number
   thinking?: { budget_tokens?: number }
   [field: string]: unknown
@@ -54,7 +58,7 @@ export async function postRequest(
   const { baseURL, url, headers } = address
   const { fetch, ...limits } = sending
   const key = hostModelKey(baseURL, body.model)
-  const sent = acceptable(body, key, room)
+  const sent = acceptable(body, baseURL, room)
   const json = await jsonBody(sent)
   const response = await fetch(url, {
     method: 'POST',
@@ -71,7 +75,7 @@ export async function postRequest(
   const refusal = await refusalOf(response, baseURL)
   // Only a chat tells that the sign-in has ended: what else the relay refuses may have reasons of its own.
   if (refusal.status === 401 && body.stream && isAccountRelay(baseURL)) dropStaleSignIn(headers)
-  const asked = Number(sent.max_tokens ?? sent.max_completion_tokens)
+  const asked = limitOf(sent)
   const left = roomForAnswerIn(refusal, asked)
   if (left < asked) return postRequest(address, body, sending, left)
   if (!learnFrom(refusal, sent, key)) throw refusal
@@ -79,22 +83,28 @@ export async function postRequest(
   return postRequest(address, body, sending, room)
 }
 
+/** Infinity: none was set. */
+function limitOf({ max_tokens, max_completion_tokens }: RequestBody): number {
+  return max_tokens ?? max_completion_tokens ?? Infinity
+}
+
 /** The body without what this model was seen to refuse, and with an answer that has room. */
-function acceptable(
-  { max_tokens, temperature, thinking, ...others }: RequestBody,
-  key: string,
-  room: number,
-): RequestBody {
+function acceptable(body: RequestBody, baseURL: string, room: number): RequestBody {
+  const { max_tokens, max_completion_tokens, temperature, thinking, enable_thinking, ...others } = body
+  const key = hostModelKey(baseURL, body.model)
   const longest = Math.min(longestAnswers.get(key) ?? Infinity, room)
-  const limitName = noMaxTokensModels.has(key) ? 'max_completion_tokens' : 'max_tokens'
+  const limit = limitOf(body) < Infinity ? Math.min(limitOf(body), longest) : room
+  const isNewName = max_completion_tokens !== undefined || noMaxTokensModels.has(key)
+  const takesTemperature = !waysOf(baseURL).ownTemperature && !noTemperatureModels.has(key)
   const budget = thinking?.budget_tokens
   return {
     ...others,
     // Who leaves the field out can read no stream.
     ...(others.stream === false && streamOnlyModels.has(key) && { stream: true }),
-    ...(max_tokens !== undefined && { [limitName]: Math.min(max_tokens, longest) }),
+    ...(limit < Infinity && { [isNewName ? 'max_completion_tokens' : 'max_tokens']: limit }),
     ...(temperature !== undefined &&
-      !noTemperatureModels.has(key) && { temperature: Math.min(temperature, lowTemperatureModels.has(key) ? 1 : 2) }),
+      takesTemperature && { temperature: Math.min(temperature, lowTemperatureModels.has(key) ? 1 : 2) }),
+    ...(enable_thinking !== undefined && !noThinkingSwitchModels.has(key) && { enable_thinking }),
     // Thinking counts towards the limit, and has to leave room for the answer.
     ...(thinking && {
       thinking: budget ? { ...thinking, budget_tokens: Math.min(budget, Math.floor(longest * 0.75)) } : thinking,
@@ -105,11 +115,13 @@ function acceptable(
 /** False when there is nothing to change in what was sent. */
 function learnFrom(refusal: HttpError, sent: RequestBody, key: string): boolean {
   const longest = longestAnswerIn(refusal)
-  if (longest < Number(sent.max_tokens ?? sent.max_completion_tokens)) longestAnswers.set(key, longest)
+  const limit = limitOf(sent)
+  if (limit < Infinity && longest < limit) longestAnswers.set(key, longest)
   else if (sent.max_tokens !== undefined && isMaxTokensRefused(refusal)) noMaxTokensModels.add(key)
   else if (sent.temperature !== undefined && isTemperatureRefused(refusal)) noTemperatureModels.add(key)
   else if (Number(sent.temperature) > 1 && isTemperatureFaulted(refusal)) lowTemperatureModels.add(key)
   else if (sent.stream === false && isStreamDemanded(refusal)) streamOnlyModels.add(key)
+  else if (sent.enable_thinking === false && isThinkingSwitchRefused(refusal)) noThinkingSwitchModels.add(key)
   else return false
   return true
 }

@@ -34,8 +34,12 @@ export const longestAnswers = new Map<string, number>()
 export const noTemperatureModels = new Set<string>()
 /** Temperatures above 1, where others go up to 2. */
 export const lowTemperatureModels = new Set<string>()
+/** `enable_thinking`: these models have no choice, so it isn't needed to keep them from thinking. */
+export const noThinkingSwitchModels = new Set<string>()
 /** Answers that don't come in a stream. */
 export const streamOnlyModels = new Set<string>()
+/** Calls without thinking beside them, once there are tools. */
+export const thoughtDemandingModels = new Set<string>()
 /** No refusal: the user has been told that no thinking comes back from here. */
 export const thinkingSilentModels = new Set<string>()
 /** The Messages format, refused by the account's relay. */
@@ -59,6 +63,7 @@ export const isStreamDemanded = refusal(
   [400, 422],
   /only supports? stream|stream must be (set to )?true|enable_thinking must be .{0,20} non-streaming/i,
 )
+export const isThinkingSwitchRefused = refusal([400, 422], /not support (the )?parameter \W?enable_thinking/i)
 export const isServerToolRefused = refusal(
   [400, 403, 404, 422],
   /web_(search|fetch)_20\d{6}|server[_ ]tool|web.?(search|fetch)\b.{0,40}not enabled|organization_url_fetch_disabled/i,
@@ -118,17 +123,28 @@ const windowAndPrompt = [
 ]
 /** With less room for the answer, the conversation itself has to become shorter. */
 const leastAnswer = 1024
+/** Stands for an answer without a limit. */
+const unstatedAnswer = 65_536
 
 /**
  * The window has room for the question, but not for as long an answer as was asked for: how long this one may be.
  * Infinity when a refusal speaks of something else.
  */
 export function roomForAnswerIn({ status, body }: HttpError, asked: number): number {
+  if (status === 402) return affordableIn(body, asked)
   const stated = status === 400 || status === 422 ? windowAndPrompt.map(one => one.exec(body)).find(Boolean) : null
   if (!stated?.groups) return Infinity
   // Some stop counting the question once it is too long.
   const isCounted = !/at least \d+ input tokens/i.test(body)
   const room = isCounted ? Number(stated.groups.window) - Number(stated.groups.prompt) : Math.floor(asked / 2)
+  return room >= leastAnswer ? room : Infinity
+}
+
+/** What an answer may cost is set aside beforehand: the money may be enough for a shorter one. */
+function affordableIn(body: string, asked: number): number {
+  const stated = Number(/can only afford (\d+)/i.exec(body)?.[1])
+  const half = /weight_exceeds_budget/.test(body) ? Math.min(asked, unstatedAnswer) / 2 : Infinity
+  const room = Math.floor(stated || half)
   return room >= leastAnswer ? room : Infinity
 }
 
