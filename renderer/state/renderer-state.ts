@@ -157,7 +157,7 @@ export interface Rewind {
   cut?: CutMessages
 }
 
-export interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds'> {
+export interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds' | 'learnedUpTo'> {
   /** The last message that stayed. */
   after: string | undefined
   /** What the composer got back. */

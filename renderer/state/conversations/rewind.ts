@@ -6,6 +6,7 @@ import {
   type SentMessage,
   withoutVersions,
 } from '../../../shared/chat/conversation'
+import { withFirst } from '../../../shared/chat/first-messages'
 import { attachmentsNamedByUser, attachmentsOf } from '../../../shared/chat/stored-files'
 import { translate } from '../../../shared/texts/translate'
 import type { RewindResult } from '../../../shared/workspace'
@@ -87,24 +88,12 @@ function cutBefore(convId: string, message: SentMessage): CutMessages | undefine
   if (!conversation || left < 0) return undefined
   abortChat(convId) // one that began while the files were put back
   forgetResumableOf(convId)
-  const { messages, summary, folds } = conversation
-  updateConversation(convId, current => ({ ...keepFirst(current, left), updatedAt: Date.now() }), {
-    meta: true,
-    save: 'now',
-  })
-  return { messages: messages.slice(left), summary, folds, after: messages[left - 1]?.id, text: message.text }
-}
-
-/** Summaries of messages that are gone go with them. */
-function keepFirst(conversation: Conversation, count: number): Conversation {
-  const messages = conversation.messages.slice(0, count)
-  const stays = (id: string) => messages.some(message => message.id === id)
-  const { summary, folds, ...rest } = conversation
+  const { messages, summary, folds, learnedUpTo } = conversation
+  const cut = (current: Conversation) => withFirst(current, current.messages.slice(0, left))
+  updateConversation(convId, current => ({ ...cut(current), updatedAt: Date.now() }), { meta: true, save: 'now' })
   return {
-    ...rest,
-    messages,
-    ...(summary && stays(summary.upTo) && { summary }),
-    ...(folds && { folds: folds.filter(({ from, to }) => stays(from) && stays(to)) }),
+    ...{ messages: messages.slice(left), summary, folds, after: messages[left - 1]?.id, text: message.text },
+    ...(learnedUpTo !== cut(conversation).learnedUpTo && { learnedUpTo }),
   }
 }
 
@@ -146,7 +135,7 @@ export async function undoRewind(): Promise<void> {
   showToast(translate('已撤销'), 'success')
 }
 
-function bringBack(convId: string, { messages, summary, folds, text }: CutMessages): void {
+function bringBack(convId: string, { messages, summary, folds, learnedUpTo, text }: CutMessages): void {
   updateConversation(
     convId,
     conversation =>
@@ -156,6 +145,7 @@ function bringBack(convId: string, { messages, summary, folds, text }: CutMessag
         messages: [...conversation.messages, ...messages],
         ...(summary && { summary }),
         ...(folds && { folds }),
+        ...(learnedUpTo && { learnedUpTo }),
       }),
     { save: 'now' },
   )

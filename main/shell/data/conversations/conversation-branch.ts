@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ConversationBranch } from '../../../../shared/channels/conversations'
 import { type Conversation, type Message, withoutVersions } from '../../../../shared/chat/conversation'
+import { withFirst } from '../../../../shared/chat/first-messages'
 import {
   attachmentsIn,
   attachmentsNamedByUser,
@@ -38,8 +39,7 @@ export async function besideItsOrigin(conversation: Conversation, store: Attachm
 
 function goOnFrom(conversation: Conversation, messages: Message[]): Conversation {
   const { title, modelRef, systemPrompt, folders, projectId, noMemory, power, research } = conversation
-  const { summary, folds, learnedUpTo } = conversation
-  const kept = new Set(messages.map(message => message.id))
+  const { summary, folds, learnedUpTo } = withFirst(conversation, messages)
   const now = Date.now()
   return {
     id: randomUUID().replaceAll('-', '').slice(0, 20),
@@ -49,11 +49,7 @@ function goOnFrom(conversation: Conversation, messages: Message[]): Conversation
     messages,
     titleLocked: true,
     titled: true,
-    ...{ modelRef, systemPrompt, folders, projectId, noMemory, power, research },
-    // A summary stands for messages up to one that may now lie behind the end.
-    ...(summary && kept.has(summary.upTo) && { summary }),
-    ...(folds && { folds: folds.filter(fold => kept.has(fold.from) && kept.has(fold.to)) }),
-    ...(learnedUpTo && kept.has(learnedUpTo) && { learnedUpTo }),
+    ...{ modelRef, systemPrompt, folders, projectId, noMemory, power, research, summary, folds, learnedUpTo },
   }
 }
 
