@@ -76,10 +76,11 @@ export function setup(program: Program): ChatModels {
     isKilnorReady: () => kilnor.model.isReady(),
     kilnorRequestFields: () => kilnor.requestFields(),
     makeRoomForOllama: async () => void (await kilnor.model.makeRoom()),
-    ollamaModelInfo: (origin, model) => ollama.modelInfo(origin, model),
+    ollamaCaps: async (origin, model) => (await ollama.modelInfo(origin, model)).caps,
     fitLocalContext: (origin, model) => models.fitLocalContext(origin, model),
-    streamOllamaChat: (call, options) => streamOllamaChat({ ...call, fetch }, options),
-    askOllama: (request, options) => ollamaChatOnce(fetch, request, options),
+    streamOllamaChat: async (call, options) =>
+      streamOllamaChat({ ...call, fetch }, await models.sized(options, call.request.model)),
+    askOllama: async (request, options) => ollamaChatOnce(fetch, request, await models.sized(options, request.model)),
     warm: (origin, model) => void models.warm(origin, model, settings.current.local.keepAlive),
     keepKilnorFor: ({ preset }, work) => (preset === kilnorPresetId ? kilnor.model.keepFor(work) : work),
     watchLoad: ({ baseURL, preset, model }, emit) => {

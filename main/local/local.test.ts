@@ -17,7 +17,7 @@ import { ollamaChatOnce, streamOllamaChat, toOllamaMessages } from './ollama/oll
 
 const net = fetch as ModelCall['fetch']
 const facts = {
-  capabilities: ['tools', 'thinking'],
+  capabilities: ['completion', 'tools', 'thinking'],
   details: { parameter_size: '8.2B' },
   model_info: {
     'general.architecture': 'qwen3',
@@ -105,7 +105,7 @@ test('an answer in Ollama’s language', async () => {
   const tools = toolsNamed('f')
   const script = '#bytes 3 #think 想 #say Let me see </think>好 #call f {"a": "甲"} #call g {} #finish length'
   const call = callWith(script, { model: 'qwen3', temperature: 0.5 }, { fetch: net, tools })
-  const think = { effort: 'max', body: { reasoning_effort: 'high' } } as const
+  const think = { effort: 'max', body: { think: true } } as const
   await streamOllamaChat({ ...call, think }, { origin: server.origin, context: 8192, keepAlive: '-1', maxTokens: 100 })
   expect(call.result).toMatchObject({
     content: '好',
@@ -198,9 +198,8 @@ test('a model is loaded before it is needed, once, and its time is kept', async 
   const { origin } = server
   expect(await models.status(origin, 'qwen3')).toMatchObject({
     reachable: true,
-    thinking: true,
     loaded: false,
-    ctxMax: 40_960,
+    caps: { context: 40_960, tools: true, thinking: { levels: ['false', 'true'] } },
   })
   const [first, second] = [models.warm(origin, 'qwen3', '30m'), models.warm(origin, 'qwen3', '30m')]
   expect(models.isLoading(origin, 'qwen3')).toBe(true)
@@ -255,7 +254,9 @@ test('a whole turn runs in Ollama, with the context that fits', async () => {
     kilnorRequestFields: () => ({}),
   }
   const local = { ...fit, ...noEngine, streamOllamaChat, watchLoad: () => null, askOllama: () => Promise.reject() }
-  const chat = await startChat({ local: { ...local, ollamaModelInfo: (...model) => ollama.modelInfo(...model) } })
+  const chat = await startChat({
+    local: { ...local, ollamaCaps: async (...model) => (await ollama.modelInfo(...model)).caps },
+  })
   const request = { baseURL: `${models.origin}/v1`, preset: 'ollama', model: 'qwen3' }
   expect(textIn(await chat.ask('#say 你好', request))).toBe('你好')
   expect(models.requests.at(-1)).toMatchObject({ path: '/api/chat', body: { options: { num_ctx: 6144 } } })

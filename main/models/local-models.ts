@@ -1,6 +1,7 @@
 import type { ChatRequest } from '../../shared/chat/chat'
 import type { TurnEvent } from '../../shared/chat/turn-events'
 import type { ProviderMessage } from '../../shared/models/provider-messages'
+import type { ModelCaps } from '../../shared/models/providers'
 import type { OneAnswer } from './chat-completions/one-answer'
 import type { ModelCall } from './model-call'
 
@@ -16,11 +17,8 @@ export interface LocalModels {
   kilnorRequestFields(): object
   /** Our own engine lets go of its memory. */
   makeRoomForOllama(): Promise<void>
-  /** Null where Ollama doesn't tell. Fails when it can't be asked. */
-  ollamaModelInfo(
-    origin: string,
-    model: string,
-  ): Promise<Record<'completion' | 'tools' | 'vision' | 'thinking', boolean | null>>
+  /** What Ollama says of a model. Fails when it can't be asked. */
+  ollamaCaps(origin: string, model: string): Promise<ModelCaps>
   /** As many tokens of context as fit into the computer's memory. */
   fitLocalContext(origin: string, model: string): Promise<number>
   /** Fills the call's result like every model client, in Ollama's own language. */
@@ -46,7 +44,7 @@ export interface LoadWatch {
 export interface OllamaOptions {
   origin: string
   /** Tokens. */
-  context: number
+  context?: number | undefined
   /** How long the model stays loaded, such as "30m". */
   keepAlive: string
   /** Longest answer in tokens. */

@@ -2,7 +2,7 @@ import type { PowerMode } from '../settings/power'
 import type { Settings } from '../settings/settings'
 import { isOllamaEndpoint, staysHere } from './endpoints'
 import { enabledModels } from './model-choice'
-import type { ModelChoice, ProviderEntry } from './providers'
+import type { ModelCaps, ModelChoice, ProviderEntry } from './providers'
 
 export interface GraphicsCard {
   name: string
@@ -26,15 +26,13 @@ export interface HardwareInfo {
 export interface LocalModelStatus {
   /** Ollama answers. Without that nothing else is known. */
   reachable: boolean
-  thinking: boolean
   loaded: boolean
   loading: boolean
   lastLoadMs?: number
-  tools?: boolean
-  vision?: boolean
-  /** The window it runs with, in tokens, and the largest it could. */
+  /** What Ollama says of it, with the window that it runs with. */
+  caps?: ModelCaps
+  /** That window, in tokens. */
   ctx?: number
-  ctxMax?: number
   /** Bytes in the graphics card's memory, and in all. */
   vram?: number
   size?: number

@@ -29,7 +29,7 @@ export function modelFacts(entry: ModelEntry | string, service: EffortProvider):
     window: resolveContextWindow(model, isLocalEndpoint(service.baseURL, service.preset)),
     vision: model.vision,
     watches: watches ?? readsVideoNatively(model.id),
-    effort: effortProfileFor(model.id, service),
+    effort: effortProfileFor(model.id, service, model.caps?.thinking),
     ...(answer && { answer }),
     ...(tools !== undefined && { tools }),
     ...(ends && { ends }),

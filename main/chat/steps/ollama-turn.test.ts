@@ -10,11 +10,14 @@ async function chatWithOllama(model: OllamaModel) {
   const request = { baseURL: `${ollama.origin}/v1`, preset: 'ollama', model: model.name }
   return { ollama, chat, ask: (script: string, more = {}) => chat.ask(script, { ...request, ...more }) }
 }
-const think = { effort: 'none', body: { reasoning_effort: 'none' } } as const
+const think = { effort: 'none', body: { think: false } } as const
 const noticesIn = (events: ChatEvent[]) => events.flatMap(event => (event.type === 'notice' ? event.message : []))
 
 test('a model in Ollama works in small steps, within the context that fits', async () => {
-  const { ollama, ask } = await chatWithOllama({ name: 'qwen3:8b', facts: { capabilities: ['tools', 'thinking'] } })
+  const { ollama, ask } = await chatWithOllama({
+    name: 'qwen3:8b',
+    facts: { capabilities: ['completion', 'tools', 'thinking'] },
+  })
   const script = '#think Hm #call look {} #call look {} #then #say Seen.'
   const events = await ask(script, { think })
   expect(textIn(events)).toMatch(/^Seen\./)
@@ -27,7 +30,10 @@ test('a model in Ollama works in small steps, within the context that fits', asy
 })
 
 test('only Qwen 3 itself is told in words not to think', async () => {
-  const { ollama, ask } = await chatWithOllama({ name: 'qwen3.5:9b', facts: { capabilities: ['thinking'] } })
+  const { ollama, ask } = await chatWithOllama({
+    name: 'qwen3.5:9b',
+    facts: { capabilities: ['completion', 'thinking'] },
+  })
   await ask('#say Hello.', { think })
   expect(JSON.stringify(ollama.requests.at(-1))).toMatch(/"think":false(?!.*no_think)/)
 })
@@ -40,7 +46,10 @@ test('a model that can’t call tools answers without, and the user learns what 
 })
 
 test('a proxy before Ollama gets the key with all that Ollama is asked', async () => {
-  const { ollama, chat, ask } = await chatWithOllama({ name: 'qwen3:8b', facts: { capabilities: ['tools'] } })
+  const { ollama, chat, ask } = await chatWithOllama({
+    name: 'qwen3:8b',
+    facts: { capabilities: ['completion', 'tools'] },
+  })
   const { settings } = chat.program
   const [service] = chat.service.settings.providers
   if (!service) throw new Error('no service')

@@ -83,13 +83,13 @@ async function prepareOllama(turn: RunningTurn): Promise<boolean> {
   const { model } = turn.request
   await local.makeRoomForOllama()
   const facts = Promise.all([
-    local.ollamaModelInfo(origin, model).catch(() => null), // an old server doesn't tell
+    local.ollamaCaps(origin, model).catch(() => null), // an old server doesn't tell
     local.fitLocalContext(origin, model).catch(() => 8192),
   ])
-  const [info, context] = await untilStopped(turn.signal, facts, [null, 8192])
+  const [caps, context] = await untilStopped(turn.signal, facts, [null, 8192])
   turn.ollamaContext = context
-  if (info?.thinking === false && turn.think?.effort !== 'none') turn.think = undefined
-  return info?.tools !== false
+  if (caps?.thinking?.levels.length === 0 && turn.think?.effort !== 'none') turn.think = undefined
+  return caps?.tools !== false
 }
 
 async function openFolders(turn: RunningTurn): Promise<void> {

@@ -2,6 +2,7 @@ import { messageOf } from '../../../shared/basics/values'
 import { ollamaOrigin } from '../../../shared/models/endpoints'
 import type { HardwareInfo, LocalModelStatus } from '../../../shared/models/local-models'
 import type { ProviderEntry } from '../../../shared/models/providers'
+import type { OllamaOptions } from '../../models'
 import { log } from '../../shell'
 import { LoadTimes } from '../load-times'
 import { bytesPerToken, fitContext } from './context-fit'
@@ -35,22 +36,34 @@ export class LocalModels {
   /** Tokens of context to run a model with. */
   async fitLocalContext(origin: string, model: string): Promise<number> {
     const chosen = this.around.chosenContext()
-    if (chosen > 0) return chosen
+    if (chosen > 0 && !(await this.isRemote(origin, model))) return chosen
     const key = `${origin}|${model}`
     const known = this.fitted.get(key)
     if (known) return known
     const { ollama } = this.around
-    const [hardware, facts, size] = await Promise.all([
+    const [hardware, facts, listed] = await Promise.all([
       this.around.hardware(),
       ollama.modelInfo(origin, model).catch(() => null),
-      ollama.modelSize(origin, model).catch(() => null),
+      ollama.listedFacts(origin, model).catch(() => null),
     ])
-    const context = fitContext(facts, size, hardware)
+    const size = listed?.size ?? null
+    const context = (listed?.isRemote && facts?.trained) || fitContext(facts, size, hardware)
     if (!facts) return context // a guess, such as before Ollama is started, must not hold for the rest of the run
     this.fitted.set(key, context)
     const perTok = Math.round(bytesPerToken(facts, size))
     log('local: context for', model, '=', context, { vramMB: hardware.vramMB, size, perTok, trained: facts?.trained })
     return context
+  }
+
+  /** The options without a context length where a model always has its full one. */
+  async sized<Options extends OllamaOptions>(options: Options, model: string): Promise<Options> {
+    return (await this.isRemote(options.origin, model)) ? { ...options, context: undefined } : options
+  }
+
+  /** It runs at Ollama's own service: there is nothing to load, and its window is the one it was made for. */
+  private async isRemote(origin: string, model: string): Promise<boolean> {
+    const listed = await this.around.ollama.listedFacts(origin, model).catch(() => null)
+    return listed?.isRemote === true
   }
 
   /** After the user chose another context length. */
@@ -79,6 +92,7 @@ export class LocalModels {
   private async load(origin: string, model: string, keepAlive: string): Promise<boolean> {
     const since = Date.now()
     try {
+      if (await this.isRemote(origin, model)) return true
       const wasLoaded = await this.isLoaded(origin, model)
       if (!wasLoaded) {
         this.around.changed(model)
@@ -120,6 +134,7 @@ export class LocalModels {
 
   /** Null when Ollama doesn't answer. */
   async isLoaded(origin: string, model: string): Promise<boolean | null> {
+    if (await this.isRemote(origin, model)) return true
     const models = await this.around.ollama.loadedModels(origin).catch(() => null)
     return models ? models.some(({ name }) => isSameModel(name, model)) : null
   }
@@ -157,7 +172,6 @@ export class LocalModels {
     const lastLoadMs = this.lastLoadMs(origin, model)
     const status = {
       reachable: models !== null,
-      thinking: false,
       loaded: false,
       loading: this.isLoading(origin, model),
       ...(lastLoadMs !== undefined && { lastLoadMs }),
@@ -166,13 +180,8 @@ export class LocalModels {
     const found = models.find(({ name }) => isSameModel(name, model))
     return {
       ...status,
-      thinking: info !== null && (info.thinking ?? thinksByName.test(model)),
-      ...(info && { tools: info.tools ?? undefined, vision: info.vision ?? undefined, ctx }),
-      ...(info?.trained && { ctxMax: info.trained }),
+      ...(info && { caps: { ...info.caps, context: ctx }, ctx }),
       ...(found && { loaded: true, vram: found.vram, size: found.size, expiresAt: found.expiresAt }),
     }
   }
 }
-
-/** An old Ollama doesn't tell. */
-const thinksByName = /qwen3|qwq|deepseek-r1|gpt-oss|magistral|reason|think/i

@@ -89,7 +89,6 @@ async function postChat(fetch: Fetch, origin: string, body: object, limits: obje
 
 function ollamaBody({ request, messages, tools, think }: ModelCall, options: OllamaOptions): object {
   const { model, temperature } = request
-  const effort = think?.body.reasoning_effort
   return {
     model,
     messages: toOllamaMessages(think?.effort === 'none' ? withoutThinking(messages, model) : messages),
@@ -101,7 +100,7 @@ function ollamaBody({ request, messages, tools, think }: ModelCall, options: Oll
       ...(temperature !== null && { temperature }),
     },
     ...(tools.length > 0 && { tools }),
-    ...(effort && { think: effort === 'none' ? false : /gpt-oss/i.test(model) ? effort : true }),
+    ...(think?.body.think !== undefined && { think: think.body.think }),
   }
 }
 

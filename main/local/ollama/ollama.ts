@@ -1,5 +1,7 @@
 import type { Platform } from '../../../desktop'
 import type { LoadedLocalModel } from '../../../shared/models/local-models'
+import type { ModelCaps } from '../../../shared/models/providers'
+import { parseModelCaps } from '../../models'
 
 export type Fetch = Platform['net']['fetch']
 
@@ -12,11 +14,15 @@ export interface OllamaModelInfo {
   headDim: number | null
   /** Billions of parameters. */
   params: number | null
-  /** Answers questions. Others only embed. */
-  completion: boolean | null
-  tools: boolean | null
-  vision: boolean | null
-  thinking: boolean | null
+  caps: ModelCaps
+}
+
+/** What Ollama's list tells of a model. */
+interface ListedFacts {
+  /** Bytes on the disk. */
+  size: number | null
+  /** It runs at Ollama's own service, not on this computer. */
+  isRemote: boolean
 }
 
 const minutes = 60_000
@@ -25,23 +31,23 @@ const year = 365 * 24 * 60 * minutes
 /** Asks Ollama about its models. `origin` is the address of one server, without a path. */
 export class Ollama {
   private readonly infos = new Memory<OllamaModelInfo>(30 * minutes)
-  private readonly sizes = new Memory<number | null>(10 * minutes)
+  private readonly listed = new Memory<ListedFacts>(10 * minutes)
 
   constructor(private readonly fetch: Fetch) {}
 
   /** Fails when the server can't be asked. */
   async modelInfo(origin: string, model: string): Promise<OllamaModelInfo> {
     return this.infos.get(`${origin}|${model}`, async () =>
-      infoIn((await this.ask(`${origin}/api/show`, { model })) as Partial<ShownModel>),
+      infoIn(model, (await this.ask(`${origin}/api/show`, { model })) as Partial<ShownModel>),
     )
   }
 
-  /** Bytes on the disk. Fails when the server can't be asked. */
-  async modelSize(origin: string, model: string): Promise<number | null> {
-    return this.sizes.get(`${origin}|${model}`, async () => {
+  /** Fails when the server can't be asked. */
+  async listedFacts(origin: string, model: string): Promise<ListedFacts> {
+    return this.listed.get(`${origin}|${model}`, async () => {
       const { models } = (await this.ask(`${origin}/api/tags`)) as { models?: ListedModel[] }
       const found = models?.find(({ name, model: id }) => id === model || isSameModel(name, model))
-      return found && Number(found.size) > 0 ? Number(found.size) : null
+      return { size: Number(found?.size) > 0 ? Number(found?.size) : null, isRemote: Boolean(found?.remote_model) }
     })
   }
 
@@ -87,21 +93,26 @@ interface ListedModel {
   size?: number
   size_vram?: number
   expires_at?: string
+  remote_model?: string
 }
 
 interface ShownModel {
   model_info: Record<string, unknown>
   capabilities: string[]
+  thinking: object
   details: { parameter_size?: string }
 }
 
-function infoIn({ model_info = {}, capabilities, details }: Partial<ShownModel>): OllamaModelInfo {
+function infoIn(model: string, shown: Partial<ShownModel>): OllamaModelInfo {
+  const { model_info = {}, details } = shown
   const architecture = model_info['general.architecture']
   const number = (name: string) => {
     const value = model_info[`${architecture}.${name}`]
     return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : null
   }
-  const can = (ability: string) => (Array.isArray(capabilities) ? capabilities.includes(ability) : null)
+  const { thinking, ...caps } = parseModelCaps({ ...shown }) ?? {}
+  // Before Ollama told the values, this was the only family that had others than on and off.
+  const isSure = thinking && (shown.thinking || !/gpt-oss/i.test(model))
   const [heads, width] = [number('attention.head_count'), number('embedding_length')]
   const [, amount, unit = ''] = /(\d+(?:\.\d+)?)\s*([BM])/i.exec(details?.parameter_size ?? '') ?? []
   return {
@@ -110,10 +121,7 @@ function infoIn({ model_info = {}, capabilities, details }: Partial<ShownModel>)
     kvHeads: number('attention.head_count_kv') ?? heads,
     headDim: number('attention.key_length') ?? (width && heads && width / heads),
     params: amount ? Number(amount) / (/m/i.test(unit) ? 1000 : 1) : null,
-    completion: can('completion'),
-    tools: can('tools'),
-    vision: can('vision'),
-    thinking: can('thinking'),
+    caps: { ...caps, ...(isSure && { thinking }) },
   }
 }
 

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import { isClaude } from '../../../shared/models/effort-profiles'
+import { modelFacts } from '../../../shared/models/model-facts'
 import type { ApiFormat, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/models/providers'
 import type { StepResult } from '../../../shared/tools/tool'
 import { log, type Program } from '../../shell'
@@ -29,9 +30,10 @@ export async function probeProvider(
   const at = Date.now()
   const format = apiFormatOf(provider)
   const ask = asking(provider, model, { platform, usage })
+  const facts = modelFacts(provider.models.find(({ id }) => id === model) ?? model, provider)
   const result: ProbeResult = { at, model, format, chat: 'unknown', other: 'unknown', ms: 0, notes: {} }
 
-  for (const [name, trial] of Object.entries(trialsFor(provider, model, format))) {
+  for (const [name, trial] of Object.entries(trialsFor(model, facts, format))) {
     const step = name as ProbeStep
     if (!trial) {
       progress(step, 'skip')

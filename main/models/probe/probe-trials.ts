@@ -1,7 +1,8 @@
 import { effortRequestFields, isEffortRejection, pickEffort, type ThinkingFields } from '../../../shared/models/effort'
-import { effortProfileFor, isClaude } from '../../../shared/models/effort-profiles'
+import { isClaude } from '../../../shared/models/effort-profiles'
+import type { ModelFacts } from '../../../shared/models/model-facts'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import type { ApiFormat, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/models/providers'
+import type { ApiFormat, ProbeState, ProbeStep } from '../../../shared/models/providers'
 import type { StepResult, ToolDeclaration } from '../../../shared/tools/tool'
 
 /** What a request asks of a model. */
@@ -66,12 +67,8 @@ export const toolTrial: Trial = {
 }
 
 /** In the order in which they are made. Null: there is nothing to find out with this model. */
-export function trialsFor(
-  provider: Pick<ProviderEntry, 'baseURL' | 'preset'>,
-  model: string,
-  format: ApiFormat,
-): Record<ProbeStep, Trial | null> {
-  const think = thinkingFor(model, provider)
+export function trialsFor(model: string, facts: ModelFacts, format: ApiFormat): Record<ProbeStep, Trial | null> {
+  const think = thinkingFor(facts)
   return {
     chat: chatTrial,
     stream: {
@@ -129,12 +126,13 @@ export function trialsFor(
 }
 
 /** An effort that should bring thinking back. Models without a choice show theirs in the other trials. */
-function thinkingFor(model: string, provider: Pick<ProviderEntry, 'baseURL' | 'preset'>): ThinkingFields | null {
-  const profile = effortProfileFor(model, provider)
-  if (['none', 'always', 'toggle'].includes(profile.kind)) return null
+function thinkingFor({ effort: profile }: ModelFacts): ThinkingFields | null {
+  if (profile.kind !== 'levels') return null
+  const depths = profile.stops.filter(stop => stop !== 'none')
   const usual = profile.default === 'none' ? 'medium' : profile.default
-  const effort = pickEffort(profile, profile.kind === 'adaptive' ? usual : 'low')
-  return effortRequestFields(profile, effort === 'none' ? (profile.stops.at(-1) ?? 'none') : effort) ?? null
+  // Those that decide themselves how long may not think at all when told to be quick.
+  const decides = profile.fields[depths[0] ?? 'none']?.body.thinking?.type === 'adaptive'
+  return effortRequestFields(profile, pickEffort({ ...profile, stops: depths }, decides ? usual : 'low')) ?? null
 }
 
 function hasThought({ reasoning, blocks }: StepResult): boolean {

@@ -28,7 +28,7 @@ const ownQuestions: { host: RegExp; all?: string; chat: string; ranked?: true }[
  */
 export async function listProviderModels(
   { format, baseURL, apiKey, preset, chat }: ListedService,
-  { fetch, local }: { fetch: ModelCall['fetch']; local: Pick<LocalModels, 'ollamaModelInfo'> },
+  { fetch, local }: { fetch: ModelCall['fetch']; local: Pick<LocalModels, 'ollamaCaps'> },
 ): Promise<ListedModel[]> {
   const own = ownQuestions.find(({ host }) => host.test(siteOf(baseURL)))
   const query = chat ? own?.chat : own?.all
@@ -58,12 +58,10 @@ const isAlias = (entry: Entry) => Boolean(fieldsOf(entry).alias_target)
 async function shownByOllama(
   { id }: ListedModel,
   origin: string,
-  local: Pick<LocalModels, 'ollamaModelInfo'>,
+  local: Pick<LocalModels, 'ollamaCaps'>,
 ): Promise<ListedModel> {
-  const info = await local.ollamaModelInfo(origin, id).catch(() => null) // then its name has to do
-  const { completion, tools, vision } = info ?? {}
-  const told = Object.entries({ chat: completion, tools, vision }).filter(([, can]) => typeof can === 'boolean')
-  return told.length > 0 ? { id, caps: Object.fromEntries(told) } : { id }
+  const caps = await local.ollamaCaps(origin, id).catch(() => ({})) // then its name has to do
+  return Object.keys(caps).length > 0 ? { id, caps } : { id }
 }
 
 async function read(fetch: ModelCall['fetch'], url: string, headers: Record<string, string>): Promise<string> {

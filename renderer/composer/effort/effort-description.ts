@@ -1,4 +1,4 @@
-import { type EffortLevel, type EffortProfile, effortValue, thinkingBudgets } from '../../../shared/models/effort'
+import type { EffortLevel, EffortProfile } from '../../../shared/models/effort'
 import { translate } from '../../../shared/texts/translate'
 
 export interface EffortDescription {
@@ -29,11 +29,15 @@ function meaningOf({ kind }: EffortProfile, level: EffortLevel, isLocal: boolean
   return effortDescriptions[level]
 }
 
-function nativeNote(profile: EffortProfile, level: EffortLevel): string | undefined {
-  const value = effortValue(profile, level)
-  if (profile.kind === 'levels') return value && `reasoning_effort · ${value}`
-  if (profile.kind === 'adaptive') return value && `${level === 'none' ? 'thinking' : 'effort'} · ${value}`
-  if ((profile.kind !== 'budget' && profile.kind !== 'qwen') || level === 'none') return undefined
-  if (profile.kind === 'qwen' && level === 'max') return translate('不设上限')
-  return translate('最多约 {0}k tokens', Math.round(thinkingBudgets[level] / 1000))
+function nativeNote({ kind, fields }: EffortProfile, level: EffortLevel): string | undefined {
+  const body = fields[level]?.body
+  if (!body || kind === 'toggle') return undefined
+  const { thinking, output_config, enable_thinking, thinking_budget, reasoning, think } = body
+  const tokens = thinking?.budget_tokens ?? thinking_budget
+  if (tokens) return translate('最多约 {0}k tokens', Math.round(tokens / 1000))
+  if (output_config) return `effort · ${output_config.effort}`
+  if (thinking) return `thinking · ${thinking.type}`
+  const effort = body.reasoning_effort ?? reasoning?.effort ?? think
+  if (effort !== undefined) return `reasoning_effort · ${effort}`
+  return enable_thinking ? translate('不设上限') : undefined
 }

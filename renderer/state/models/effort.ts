@@ -6,10 +6,9 @@ import {
   pickEffort,
   type ThinkingFields,
 } from '../../../shared/models/effort'
-import { effortProfileFor } from '../../../shared/models/effort-profiles'
+import { modelFacts } from '../../../shared/models/model-facts'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { ModelKey, Settings, ThinkingSettings } from '../../../shared/settings/settings'
-import { cachedLocalStatus } from './local-models'
 
 type WithThinking = Pick<Settings, 'thinking'>
 
@@ -26,9 +25,8 @@ export function modelKeyOf({ provider, model }: ModelChoice): ModelKey {
   return `${provider.id}|${model.id}`
 }
 
-export function effortProfileOfChoice(choice: ModelChoice): EffortProfile {
-  const status = cachedLocalStatus(choice)
-  return effortProfileFor(choice.model.id, { ...choice.provider, ollama: status?.reachable ? status : null })
+export function effortProfileOfChoice({ model, provider }: ModelChoice): EffortProfile {
+  return modelFacts(model, provider).effort
 }
 
 export function modelEffort(

@@ -9,11 +9,9 @@ import { cachedLocalStatus, warmLocalModel } from './local-models'
 test('a local model is loaded ahead once, and tells what it can do', async () => {
   const status: LocalModelStatus = {
     reachable: true,
-    thinking: true,
     loaded: false,
     loading: false,
-    ctx: 45_056,
-    vision: true,
+    caps: { context: 45_056, vision: true, thinking: { levels: ['false', 'true'] } },
   }
   const main = fakeBridge({ localStatus: () => ({ ...status }), localWarm: () => (status.loaded = true) })
   const model = { id: 'some-model', enabled: true, vision: false }
@@ -34,8 +32,9 @@ test('a local model is loaded ahead once, and tells what it can do', async () =>
   await warmLocalModel(choice, 0)
   expect(main.callsOf('localWarm')).toHaveLength(1)
   expect(cachedLocalStatus(choice)).toMatchObject({ loaded: true, loading: false })
-  expect(effortProfileOfChoice(choice).kind).toBe('toggle')
-  expect(getStoreState().settings?.providers[0]?.models[0]).toMatchObject({ vision: true, caps: { context: 45_056 } })
+  const known = getStoreState().settings?.providers[0]?.models[0]
+  expect(known).toMatchObject({ vision: true, caps: { context: 45_056 } })
+  expect(effortProfileOfChoice({ provider, model: known ?? model }).kind).toBe('toggle')
 
   setStoreState(() => ({ settings: { ...settingsDefaults, local: { preload: false, keepAlive: '30m' } } }))
   vi.setSystemTime(Date.now() + 60_000)

@@ -1,6 +1,7 @@
 import { isOllamaEndpoint } from '../../../shared/models/endpoints'
 import type { LocalModelStatus } from '../../../shared/models/local-models'
 import { enabledModels } from '../../../shared/models/model-choice'
+import { withCaps } from '../../../shared/models/model-facts'
 import type { ModelChoice, ProviderEntry } from '../../../shared/models/providers'
 import { ipcClient } from '../ipc'
 import type { RendererState } from '../renderer-state'
@@ -73,19 +74,13 @@ function keepStatus(choice: ModelChoice, status: LocalModelStatus): void {
   setStoreState(({ localModels }) => ({ localModels: { ...localModels, [keyOf(choice)]: status } }))
 }
 
-/** What Ollama knows better than the settings: the window the model runs with, and whether it takes pictures. */
-function learnCaps({ provider, model }: ModelChoice, { ctx, vision }: LocalModelStatus): void {
+/** The window that the model runs with and what it can do are known best by Ollama. */
+function learnCaps({ provider, model }: ModelChoice, { caps }: LocalModelStatus): void {
   const entry = getStoreState()
     .settings?.providers.find(({ id, baseURL }) => id === provider.id && baseURL === provider.baseURL)
     ?.models.find(({ id }) => id === model.id)
-  if (!entry) return
-  const newContext = ctx !== undefined && ctx !== 0 && ctx !== entry.caps?.context
-  const newVision = vision !== undefined && vision !== entry.vision
-  if (!newContext && !newVision) return
-  patchModel(provider.id, model.id, {
-    ...(newContext && { caps: { ...entry.caps, context: ctx } }),
-    ...(newVision && { vision }),
-  })
+  const told = entry && withCaps(entry, caps)
+  if (told && JSON.stringify(told) !== JSON.stringify(entry)) patchModel(provider.id, model.id, told)
 }
 
 const keyOf = ({ provider, model }: ModelChoice) => `${provider.baseURL}|${model.id}`
