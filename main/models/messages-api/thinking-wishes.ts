@@ -12,8 +12,8 @@ export const blockBindingHeader = { 'anthropic-beta': 'thinking-binding-controls
  */
 export function withThinkingWishes(body: MessagesBody, { request, facts, think }: ModelCall): MessagesBody {
   const { baseURL, model } = request
-  const { kind, default: usual } = facts.effort
-  const thinksUnasked = !think && kind === 'adaptive' && usual !== 'none'
+  const { fields, default: usual } = facts.effort
+  const thinksUnasked = !think && fields[usual]?.body.thinking?.type === 'adaptive'
   const isHidden = hiddenThinkingModels.has(hostModelKey(baseURL, model))
   if (think ? think.body.thinking?.type !== 'adaptive' : !thinksUnasked || isHidden) return body
   const isBinding = isAnthropicHost(baseURL) && !noBlockBindingHosts.has(normalizeBaseUrl(baseURL))
