@@ -29,6 +29,19 @@ export const failures = {
     400,
     'thinking is enabled but reasoning_content is missing in assistant tool call message at index 1',
   ),
+  toolChoice: failure(400, 'Thinking mode does not support this tool_choice'),
+  depth: failure(400, 'This model always engages in thinking and cannot be disabled; please use low, high, or max'),
+  toolForm: failure(400, 'Invalid request: function name or schema is invalid'),
+  twoLimits: failure(400, 'max_tokens and max_completion_tokens cannot be set at the same time'),
+  seal: failure(400, 'Invalid signature in encrypted_content'),
+  dear: {
+    status: 402,
+    body: '{"error":{"code":402,"message":"This request requires more credits, or fewer max_tokens. You requested up to 65536 tokens, but can only afford 3919.","metadata":{"limit_source":"openrouter_credits"}}}',
+  },
+  inFlight: {
+    status: 402,
+    body: '{"error":{"code":402,"message":"Too much is being answered.","metadata":{"limit_source":"openrouter_in_flight_budget"}}}',
+  },
   signature: failure(400, 'Function call is missing a thought_signature in functionCall parts.'),
   maxTokens: failure(
     400,

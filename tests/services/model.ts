@@ -109,7 +109,7 @@ export async function startModelService({
     const request = { tokens: tokensOf(question), tries: tried }
     const habit = habits.get(body.model)
     const wire = wireFor(body.model)
-    const answering = new Answer(reply, habit?.wire?.(wire) ?? wire, body.stream === true, request, pause)
+    const answering = new Answer(reply, habit?.wire?.(wire, body) ?? wire, body.stream === true, request, pause)
     requests.push({ path, headers: incoming.headers, body, used: answering.used })
     const refusal = habit?.refuses(body)
     await answering.play(refusal ? [{ word: 'error', text: refusal }] : nextActs(body, answer))

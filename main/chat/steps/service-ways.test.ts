@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest'
+import { effortRequestFields, pickEffort } from '../../../shared/models/effort'
+import { modelFacts } from '../../../shared/models/model-facts'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
+import type { ToolDeclaration } from '../../../shared/tools/tool'
+import { familyOf, startChat, textIn } from '../engine.fixture'
+
+vi.hoisted(() => {
+  process.env.TAVRIN_RETRY_WAITS = '5,10,15'
+})
+
+/** As a foreign server may describe it. */
+const look: ToolDeclaration = {
+  type: 'function',
+  function: {
+    name: 'look',
+    description: '',
+    parameters: {
+      type: 'object',
+      properties: { at: { type: 'string', anyOf: [{ enum: ['a'] }, { pattern: 'b' }] }, all: { items: [{}] } },
+      anyOf: [{ required: ['at'] }, { required: ['all'] }],
+    },
+  },
+}
+
+/** A chat with a practice model that refuses what the real one does, at an address of its maker. */
+async function chatAt(host: string, model: string) {
+  const chat = await startChat({ families: [familyOf({ look: null }, { tools: [look] })] })
+  chat.service.proxy.routes[host] = Number(new URL(chat.service.baseURL).port)
+  const baseURL = `http://${host}/v1`
+  const { effort } = modelFacts(model, { baseURL })
+  const think = effortRequestFields(effort, pickEffort(effort, 'low'))
+  const ask = (messages: ProviderMessage[]) =>
+    chat.ask('', { messages, baseURL, model, temperature: 0.7, ...(think && { think }) })
+  return { ...chat, ask }
+}
+
+const earlier: ProviderMessage[] = [
+  { role: 'user', content: 'Hello' },
+  { role: 'assistant', content: 'Good morning.' },
+]
+
+test.each([
+  ['api.deepseek.com', 'deepseek-flash'],
+  ['dashscope.aliyuncs.com', 'qwen4-max'],
+  ['api.moonshot.cn', 'kimi-k3'],
+  ['open.bigmodel.cn', 'glm-5.3'],
+  ['ark.cn-beijing.volces.com', 'doubao-seed-2-1'],
+])('%s refuses nothing of a chat in which %s thinks and calls tools', async (host, model) => {
+  const { ask, service } = await chatAt(host, model)
+  const script = '#think Hm. #call look {} #then #call look {"at": "a"} #then #flood 20000'
+  const events = await ask([...earlier, { role: 'user', content: script }])
+  expect(textIn(events)).toHaveLength(20_000)
+  expect(service.requests).toHaveLength(3)
+})
+
+test('what was thought before a call goes back sealed, as it came', async () => {
+  const { ask, service } = await chatAt('ark.cn-beijing.volces.com', 'doubao-seed-2-1')
+  await ask([{ role: 'user', content: '#think Hm. #call look {} #then #say Seen.' }])
+  expect(service.requests[1]?.body.messages).toContainEqual(
+    expect.objectContaining({ reasoning_content: 'Hm.', encrypted_content: 'c2VhbGVk' }),
+  )
+})
+
+test('an answer is as long as the money allows', async () => {
+  const { ask, service } = await chatAt('openrouter.ai', 'openrouter-poor')
+  expect(textIn(await ask([{ role: 'user', content: '#say Short.' }]))).toBe('Short.')
+  expect(service.requests.map(({ body }) => body.max_tokens)).toEqual([undefined, 3919])
+})
+
+test('money that is set aside for other answers comes back by itself', async () => {
+  const { ask } = await chatAt('openrouter.ai', 'practice-large')
+  expect(textIn(await ask([{ role: 'user', content: '#error inFlight 1 #say Now.' }]))).toBe('Now.')
+})
