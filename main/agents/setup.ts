@@ -1,3 +1,4 @@
+import type { TeamTasksState } from '../../shared/agents'
 import { agentNews, agentRequests } from '../../shared/channels/agents'
 import type { ChatRequest } from '../../shared/chat/chat'
 import { type AgentNotes, deliversNews, type RequestWatcher, type ToolFamily, type Turn } from '../chat'
@@ -28,14 +29,16 @@ export interface Agents {
 export function setup(program: Program): Agents {
   const { platform, conversations, work, dataDir, agentRuns: savedRuns } = program
   const { channels, app } = platform
+  const isDeleted = (convId: string) => conversations.isDeleted(convId)
   const registry = new AgentRegistry(
     {
       changed: state => tellPages(channels, agentNews.onAgentsState, state),
       wake: convId => tellPages(channels, agentNews.onAgentsWake, convId),
     },
-    new NewsStore(dataDir),
+    new NewsStore(dataDir, isDeleted),
   )
-  const teamTasks = new TeamTaskStore(dataDir, state => tellPages(channels, agentNews.onTeamTasks, state))
+  const tellTasks = (state: TeamTasksState) => tellPages(channels, agentNews.onTeamTasks, state)
+  const teamTasks = new TeamTaskStore(dataDir, tellTasks, isDeleted)
   conversations.onDelete(convId => {
     registry.forget(convId)
     teamTasks.drop(convId)

@@ -1,3 +1,4 @@
+import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentNote, AgentsState } from '../../../shared/agents'
@@ -17,12 +18,13 @@ function start() {
   const states: AgentsState[] = []
   const woken: string[] = []
   const dataDir = folderOf()
+  const deleted: string[] = []
   const open = () =>
     new AgentRegistry(
       { changed: state => states.push(state), wake: convId => woken.push(convId) },
-      new NewsStore(dataDir),
+      new NewsStore(dataDir, convId => deleted.includes(convId)),
     )
-  return { registry: open(), states, woken, open }
+  return { registry: open(), states, woken, open, dataDir, deleted }
 }
 
 const task: TokenLedger = { spent: 0, limit: 0 }
@@ -269,4 +271,17 @@ test('after a restart the assistant is told of what it has not heard, and of wor
   expect(hears(open(), 'r4')).toEqual([])
   vi.advanceTimersByTime(2000)
   expect(woken).toEqual(['chat'])
+})
+
+test('of a deleted chat no news stays, neither what comes late nor what a kill has cut off', () => {
+  const { registry, open, dataDir, deleted } = start()
+  const folder = join(dataDir, 'tasks/news')
+  registry.deliver(taskOf('b1'), note)
+  writeFileSync(join(folder, 'chat.json.1.2.tmp'), '{"notes": [')
+  const next = open()
+  deleted.push('chat')
+  next.forget('chat')
+  next.deliver(taskOf('b2'), note)
+  vi.runAllTimers()
+  expect(readdirSync(folder)).toEqual([])
 })

@@ -4,6 +4,7 @@ import type { AgentNote } from '../../../shared/agents'
 import { shape } from '../../../shared/basics/shape'
 import {
   conversationIdPattern,
+  finishWrites,
   LatestWriter,
   lateWrites,
   namesIn,
@@ -46,8 +47,12 @@ export class NewsStore {
     }),
   )
 
-  constructor(dataDir: string) {
+  constructor(
+    dataDir: string,
+    private readonly isDeleted: (convId: string) => boolean,
+  ) {
     this.dir = join(dataDir, 'tasks/news')
+    finishWrites(this.dir)
   }
 
   /** Conversations whose agents or workflows were lately at work when the program ended. */
@@ -72,7 +77,7 @@ export class NewsStore {
   write(convId: string, news: KeptNews): void {
     const path = this.pathOf(convId)
     if (news.notes.length + news.losses.length === 0) this.drop(convId)
-    else if (path) this.writer.save(convId, [path, news])
+    else if (path && !this.isDeleted(convId)) this.writer.save(convId, [path, news])
   }
 
   drop(convId: string): void {

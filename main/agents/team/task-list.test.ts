@@ -50,7 +50,11 @@ test('starting takes a task, finishing or deleting one frees those that waited',
 })
 
 test('tasks go with the answer that planned them, and nothing waits for them', () => {
-  const store = new TeamTaskStore(folderOf(), () => {})
+  const store = new TeamTaskStore(
+    folderOf(),
+    () => {},
+    () => false,
+  )
   for (const at of ['gone', 'stays']) store.create('chat', { subject: at, description: 'Do it' }, 'lead', at)
   store.change('chat', list => list.update('2', { addBlockedBy: ['1'] }, lead))
   store.forget('chat', ['gone'])
@@ -60,7 +64,12 @@ test('tasks go with the answer that planned them, and nothing waits for them', (
 test('a list outlives the program, also a damaged one, gives no id twice, and leaves no folder when empty', () => {
   const stored = { tasks: [{ id: '7', subject: 'Bare' }, { id: 8, subject: 'No id' }, null] }
   const dataDir = folderOf({ 'teams/chat1/tasks.json': JSON.stringify(stored), 'settings.json': '{}' })
-  const open = () => new TeamTaskStore(dataDir, () => {})
+  const open = () =>
+    new TeamTaskStore(
+      dataDir,
+      () => {},
+      () => false,
+    )
   const first = open()
   first.change('chat1', list => list.create({ subject: 'New' }, 'lead'))
 
@@ -74,7 +83,11 @@ test('a list outlives the program, also a damaged one, gives no id twice, and le
 test('a task with a status of a later version stays in the file, and none is added that the disk refuses', () => {
   const later = { id: '4', subject: 'Later', status: 'paused' }
   const dataDir = folderOf({ 'teams/chat1/tasks.json': JSON.stringify({ tasks: [later] }), 'teams/chat2': 'no folder' })
-  const store = new TeamTaskStore(dataDir, () => {})
+  const store = new TeamTaskStore(
+    dataDir,
+    () => {},
+    () => false,
+  )
   expect(store.any('chat1')).toBe(false)
   expect(store.create('chat1', { subject: 'New' }, 'lead').id).toBe('5')
   const { tasks } = JSON.parse(readFileSync(join(dataDir, 'teams/chat1/tasks.json'), 'utf8'))

@@ -14,6 +14,7 @@ export class TeamTaskStore {
   constructor(
     private readonly dataDir: string,
     private readonly tell: (state: TeamTasksState) => void,
+    private readonly isDeleted: (convId: string) => boolean,
   ) {}
 
   /** To be read only. */
@@ -83,7 +84,7 @@ export class TeamTaskStore {
     return lateWrites.write(file, () => {
       const { next, tasks } = this.lists.get(convId) ?? new TaskList()
       const all = [...tasks, ...(this.strange.get(convId) ?? [])]
-      if (all.length === 0) {
+      if (all.length === 0 || this.isDeleted(convId)) {
         rmSync(folder, { recursive: true, force: true })
         return
       }
