@@ -337,6 +337,24 @@ test('a turn that is stopped as its answer ends runs none of its calls', async (
   expect(ran).toBe(false)
 })
 
+test('a change that had begun when the turn was stopped is told, and no other call runs', async () => {
+  const ran: string[] = []
+  const edit = async ({ args, output }: ToolRun) => {
+    ran.push(String(args.path))
+    output('writing')
+    await new Promise(resolve => setTimeout(resolve, 1200)) // longer than other tools are waited for
+    return { ok: true, text: 'edited', meta: { kind: 'fs' }, changed: true }
+  }
+  const chat = await startChat({ families: [familyOf({ edit_file: edit })] })
+  const id = await chat.send('#call edit_file {"path":"a"} #call edit_file {"path":"b"}')
+  await chat.until(id, event => event.type === 'tool_output')
+  await chat.page.invoke('chat:abort', id)
+  expect((await chat.until(id)).slice(-2)).toMatchObject([{ type: 'tool_end', ok: true }, { type: 'aborted' }])
+  expect(ran).toEqual(['a'])
+  const kept = chat.program.checkpoints.stepsOf({ convId: 'conversation', variantId: 'variant' })
+  expect(kept?.messages.at(-1)).toMatchObject({ role: 'tool', content: 'edited' })
+})
+
 test('arguments that were cut off reach the tool, but no later request', async () => {
   const chat = await startChat({ families: [familyOf({ work: null })] })
   await chat.ask('#call work {"text": "cut o #then #say Ok.')

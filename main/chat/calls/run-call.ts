@@ -34,11 +34,16 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
   const result = isRefused ? { ...answer, text: `${answer.text}\n${afterDenial(turn)}` } : answer
   const { offer } = ownerOf(turn, name)
   if (offer && !result.ok) turn.failedOffers.add(offer)
-  if (!turn.signal.aborted) {
+  if (isTold(turn, result)) {
     const { ok, meta, denied } = result
     turn.emit({ type: 'tool_end', id, ok, meta, ...(denied && { denied }) })
   }
   return result
+}
+
+/** After a stop, what has failed was only cut off. What was done all the same has its card, and the model hears of it. */
+export function isTold({ signal }: RunningTurn, { ok }: ToolResult): boolean {
+  return ok || !signal.aborted
 }
 
 /** Tools only tell that the user said no. */
@@ -107,7 +112,8 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
       ...(toolset && { toolset }),
     }
     if (offer.afterFailure && turn.failedOffers.has(offer)) return offer.afterFailure(run)
-    const result = await untilStopped(turn.signal, workOn(turn, offer, run), stoppedResult)
+    const work = workOn(turn, offer, run)
+    const result = await (changesFiles(name) ? work : untilStopped(turn.signal, work, stoppedResult))
     if (isHeld && result.denied) return heldBack
     return result.ok && result.tools ? await withNewTools(turn, result, result.tools) : result
   } catch (error) {
@@ -116,6 +122,11 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
     const message = error instanceof Error ? error.message : ''
     return failedCall(`Error: ${message || 'tool failed'}`, message || translate('工具执行失败'))
   }
+}
+
+/** Such calls end by themselves when the turn is stopped, and a change that has begun by then is a whole one. */
+function changesFiles(name: string): boolean {
+  return toolFacts(name)?.feature === 'files' && !onlyLooks(name)
 }
 
 function brokenArguments({ name, arguments: text }: ToolCall): ToolResult {

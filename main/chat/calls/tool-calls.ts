@@ -4,11 +4,12 @@ import { translate } from '../../../shared/texts/translate'
 import type { StepResult, ToolCall, ToolResult } from '../../../shared/tools/tool'
 import { onlyLooks } from '../../../shared/tools/tool-facts'
 import { closeJson, noThought, parseToolArguments } from '../../models'
+import { unlessEnding } from '../state/patience'
 import { saveProgress } from '../state/resume'
 import { type RunningTurn, thinkerOf } from '../state/running-turn'
 import type { ModelStep, TurnEnd } from '../state/turn-course'
 import { approveMediaBatch, makesMedia } from './media-batch'
-import { heldBack, runCall } from './run-call'
+import { heldBack, isTold, runCall } from './run-call'
 import { featureOfStep } from './usage-feature'
 
 /** Runs what the model asked for and gives it the results. Null: the turn goes on. */
@@ -31,20 +32,23 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
 
   const looks: ContentPart[][] = []
   for (const batch of batches) {
+    await unlessEnding(turn)
+    if (turn.signal.aborted) break
     const isHeld = batch.some(({ name }) => !onlyLooks(name) && turn.isOvertaken(name))
     const results = isHeld ? batch.map(call => holdBack(turn, call)) : await runBatch(turn, batch)
-    if (turn.signal.aborted) return { type: 'aborted' }
     for (const [i, call] of batch.entries()) {
       const outcome = results[i]
-      if (!outcome) continue
+      if (!outcome || !isTold(turn, outcome)) continue
       appendToolResult(turn, call, outcome)
       if (outcome.look?.length) looks.push(outcome.look)
       if (outcome.denied && outcome !== heldBack) turn.wasDenied = true
     }
   }
-  if (looks.length > 0) showPictures(turn, looks)
+  const isStopped = turn.signal.aborted
+  if (looks.length > 0 && !isStopped) showPictures(turn, looks)
   turn.hadOutput = true
   turn.sub?.keep(turn.messages)
+  if (isStopped) return { type: 'aborted' }
   if (turn.sub?.end) return { type: 'done' }
   stopRepeating(turn)
   return null

@@ -6,7 +6,7 @@ import { clipForLog } from '../../models'
 import { log } from '../../shell'
 import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
 import { generateInsteadOfChat } from '../media/media-roads'
-import { untilStopped } from '../state/patience'
+import { unlessEnding, untilStopped } from '../state/patience'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep, Move, TurnEnd } from '../state/turn-course'
 import { howToLeavePlanMode } from '../state/turn-texts'
@@ -80,6 +80,7 @@ const checkWork: Check = async (turn, step) => {
   const sent = sentBackIn(turn)
   for (const offer of turn.offers.values()) {
     if (!offer.review || sent.reviews >= mostReviews || !turn.mayGoOn) continue
+    await unlessEnding(turn)
     const { steering } = turn.engine
     const { requestId } = turn.request
     const feedback = await untilStopped(turn.signal, offer.review(steering.nextMessage(requestId)), null)

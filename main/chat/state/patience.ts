@@ -1,3 +1,6 @@
+import { once } from 'node:events'
+import type { RunningTurn } from './running-turn'
+
 const graceMs = 1000
 
 /**
@@ -20,4 +23,12 @@ export async function untilStopped<T>(signal: AbortSignal, work: Promise<T>, oth
     signal.removeEventListener('abort', wait)
     clearTimeout(timer)
   }
+}
+
+/**
+ * For whatever begins anew. While the program ends, a turn stands still: nobody would note what it does any more, and after
+ * the next start it would do that again.
+ */
+export async function unlessEnding({ engine, signal }: Pick<RunningTurn, 'engine' | 'signal'>): Promise<void> {
+  if (engine.program.checkpoints.closed && !signal.aborted) await once(signal, 'abort')
 }

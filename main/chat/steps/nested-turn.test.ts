@@ -226,6 +226,26 @@ test('a task that the program’s end cut off goes on where it was', async () =>
   await expect(after.page.invoke('tasks:resumable')).resolves.toEqual([])
 })
 
+test.each([
+  ['the assistant', '#call quit {} #call mail {} #then #call mail {}'],
+  ['an agent', '#call agent {"task": "#call quit {} #then #call mail {}"} #then #call mail {}'],
+])('when the program ends, %s begins no further call or step', async (_, script) => {
+  const mail = vi.fn(() => ({ ok: true, text: 'sent', meta: { kind: 'other' } }))
+  const quit = () => {
+    chat.program.checkpoints.closeAll('quit')
+    return { ok: true, text: '', meta: { kind: 'other' } }
+  }
+  const chat = await startChat({ families: [familyOf({ quit, mail }), agents([], { allows: () => true })] })
+  const id = await chat.send(script)
+  await expect.poll(() => chat.program.checkpoints.closed).toBe(true)
+  const requests = chat.service.requests.length
+  await new Promise(resolve => setTimeout(resolve, 200))
+  expect([mail.mock.calls.length, chat.service.requests.length]).toEqual([0, requests])
+  await chat.page.invoke('chat:abort', id)
+  expect((await chat.until(id)).at(-1)?.type).toBe('aborted')
+  await expect(chat.page.invoke('tasks:resumable')).resolves.toMatchObject([{ requestId: id, left: 'quit' }])
+})
+
 test('a task that waited for its tools when the program ended begins anew, with all that the user has said', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'chat-'))
   onTestFinished(() => rmSync(dataDir, { recursive: true, force: true }))

@@ -12,6 +12,7 @@ import {
 } from '../honesty/answer-checks'
 import { leaveOutRefusedPictures } from '../media/earlier-pictures'
 import { generateDirectly } from '../media/media-roads'
+import { unlessEnding } from '../state/patience'
 import { keepFailedTask, keepStoppedTask, resumeTask, saveBeginning, saveProgress } from '../state/resume'
 import { perTurn, RunningTurn, thinkerOf } from '../state/running-turn'
 import type { Move, TurnEnd, TurnStart } from '../state/turn-course'
@@ -81,6 +82,7 @@ async function runSteps(turn: RunningTurn): Promise<TurnEnd> {
 async function runStep(turn: RunningTurn): Promise<Move> {
   saveProgress(turn, turn.step)
   await giveWay()
+  await unlessEnding(turn)
   if (turn.signal.aborted) return { type: 'aborted' } // what the user has just said is still theirs
   // An agent's answer that goes on is the one that it may still give.
   const spent = turn.sub && isPaused(turn) ? null : await checkBudget(turn)

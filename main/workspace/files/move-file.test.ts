@@ -1,10 +1,32 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, statSync, truncateSync } from 'node:fs'
 import { rename } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
 import { undoFileChange } from '../undo/undo-change'
 import { Workspace } from '../workspace.fixture'
 
 vi.mock('node:fs/promises', { spy: true })
+
+test.each([
+  ['a file', 'big'],
+  ['a folder', 'folder'],
+])('to another drive, %s that is stopped on its way stays where it was', async (_, from) => {
+  const size = 300 * 1024 * 1024
+  const space = new Workspace({ 'folder/a': 'first' })
+  for (const name of ['big', 'folder/big']) {
+    space.write(name, '')
+    truncateSync(space.path(name), size)
+  }
+  const stop = new AbortController()
+  space.context.signal = stop.signal
+  vi.mocked(rename).mockRejectedValueOnce(Object.assign(new Error('other drive'), { code: 'EXDEV' }))
+  const moved = space.run('move_file', { from, to: 'stick/moved' })
+  await expect.poll(() => existsSync(space.path('stick/moved'))).toBe(true)
+  stop.abort()
+  expect(await moved).toMatchObject({ ok: false })
+  expect([existsSync(space.path('stick')), statSync(space.path(`${from === 'big' ? '' : 'folder/'}big`)).size]).toEqual(
+    [false, size],
+  )
+})
 
 test('files leave a drive that has no recycle bin, and new ones there can be taken back', async () => {
   const space = new Workspace({ 'stick/photo.jpg': 'photo' })

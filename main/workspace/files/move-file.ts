@@ -43,22 +43,29 @@ async function checkMove(
   return { path, to }
 }
 
-/** Makes the folders that it needs. Also to another disk. What was there then goes to the trash. */
-export async function moveItem(path: string, to: string, { trash }: Pick<FileToolContext, 'trash'>): Promise<void> {
+/**
+ * Makes the folders that it needs. Also to another disk, unless the signal comes before all is there. What was there then
+ * goes to the trash.
+ */
+export async function moveItem(
+  path: string,
+  to: string,
+  { trash, signal }: Pick<FileToolContext, 'trash'> & Partial<Pick<FileToolContext, 'signal'>>,
+): Promise<void> {
   await withFoldersFor(to, async () => {
     try {
       await rename(path, to)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
-      await copyToOtherDisk(path, to)
+      await copyToOtherDisk(path, to, signal)
       await discard(path, trash)
     }
   })
 }
 
-async function copyToOtherDisk(path: string, to: string): Promise<void> {
+async function copyToOtherDisk(path: string, to: string, signal?: AbortSignal): Promise<void> {
   try {
-    await copyItem(path, to)
+    await copyItem(path, to, signal)
   } catch (error) {
     await rm(to, { recursive: true, force: true }) // half a copy would look like the whole
     throw error

@@ -1,7 +1,8 @@
 import { createHmac, randomBytes } from 'node:crypto'
-import { constants } from 'node:fs'
-import { copyFile, cp, lstat, mkdir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
+import { constants, createReadStream, createWriteStream, type Stats } from 'node:fs'
+import { chmod, copyFile, cp, lstat, mkdir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { basename, dirname, extname, join, relative } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import { fileDate } from '../../../shared/basics/format'
 import { lowerCaseId } from '../../../shared/basics/random-id'
 import { translate } from '../../../shared/texts/translate'
@@ -49,17 +50,32 @@ export async function copyBack(copy: string, path: string): Promise<void> {
 
 /**
  * Copies what a path stands for, with all that is in it and its dates. There must be nothing at the target. Resolves when
- * the disk has it: what is changed or deleted next may be the only other one.
+ * the disk has it: what is changed or deleted next may be the only other one. The signal breaks it off, also within a file.
  */
-export async function copyItem(from: string, to: string): Promise<void> {
+export async function copyItem(from: string, to: string, signal?: AbortSignal): Promise<void> {
   const item = await stat(from)
   if (item.isDirectory()) {
-    await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true, filter: holdsSomething })
-  } else {
-    await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
-    await utimes(to, item.atime, item.mtime).catch(() => {}) // not every file system lets us
-  }
+    const filter = signal ? (entry: string, place: string) => copyUnlessStopped(entry, place, signal) : holdsSomething
+    await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true, filter })
+  } else await copyOne(from, to, item, signal)
   await sideBySide(await filesIn(to), syncFile)
+  signal?.throwIfAborted()
+}
+
+async function copyOne(from: string, to: string, { mode, atime, mtime }: Stats, signal?: AbortSignal): Promise<void> {
+  if (signal) {
+    await pipeline(createReadStream(from), createWriteStream(to, { flags: 'wx' }), { signal })
+    await chmod(to, mode)
+  } else await copyFile(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL)
+  await utimes(to, atime, mtime).catch(() => {}) // not every file system lets us
+}
+
+/** Answers what is left to be copied: folders and links. */
+async function copyUnlessStopped(entry: string, place: string, signal: AbortSignal): Promise<boolean> {
+  signal.throwIfAborted()
+  const item = await lstat(entry)
+  if (item.isFile()) await copyOne(entry, place, item, signal)
+  return item.isDirectory() || item.isSymbolicLink()
 }
 
 async function hashOfItem(path: string): Promise<string> {

@@ -106,6 +106,7 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
     after,
   }
   const backup = before && (await backupFile(context, path))
+  context.signal.throwIfAborted()
   if (backup) await overwriteGuarded(path, roots, bytes, backup)
   else {
     await resolveToolPath(path, roots) // the question may have been open for long
