@@ -42,6 +42,20 @@ export const failures = {
     status: 402,
     body: '{"error":{"code":402,"message":"Too much is being answered.","metadata":{"limit_source":"openrouter_in_flight_budget"}}}',
   },
+  sampling: failure(400, '`temperature` is deprecated for this model.', 'invalid_request_error'),
+  forcedTool: failure(400, 'tool_choice: type "tool" and "any" are not supported for this model.'),
+  prefill: failure(400, 'This model does not support assistant message prefill.'),
+  thinkingType: failure(400, '"thinking.type.disabled" is not supported for this model'),
+  blockBinding: failure(400, 'thinking.adaptive.block_binding: Extra inputs are not permitted'),
+  serverCall: failure(
+    400,
+    '`web_fetch` tool use with id `srvtoolu_1` was found without a corresponding `web_fetch_tool_result` block',
+  ),
+  serverTool: failure(400, 'messages.1: `web_fetch` tool use was found, but no `web_fetch` tool was provided'),
+  boundThought: failure(
+    400,
+    'messages.1.content.0: Invalid thinking. The block is bound to a different conversation, so the effort was wasted.',
+  ),
   signature: failure(400, 'Function call is missing a thought_signature in functionCall parts.'),
   maxTokens: failure(
     400,

@@ -1,13 +1,15 @@
+import type { IncomingHttpHeaders } from 'node:http'
 import type { AssistantMessage } from '../../shared/models/provider-messages'
 import type { FunctionTool } from '../../shared/tools/tool'
 import type { Wire } from './answer'
+import { claudeRefuses, claudeWire } from './claude'
 import type { FailureName } from './failures'
 import type { ChatBody } from './model'
 
 /** How some models differ from the rest, whatever their script says. */
 interface Habit {
   /** What it answers to a request that it doesn't take. */
-  refuses(body: ChatBody): FailureName | false
+  refuses(body: ChatBody, headers: IncomingHttpHeaders): FailureName | false
   wire?(usual: Wire, body: ChatBody): Wire
 }
 
@@ -16,6 +18,14 @@ const signature = { google: { thought_signature: 'c2lnbmVk' } }
 
 /** By the model's id. Those with the names of real models refuse what these do, at their makers. */
 export const habits = new Map<string, Habit>([
+  [
+    // Its thoughts hold only behind what stood before them.
+    'claude-opus-5-6',
+    {
+      refuses: (body, headers) => claudeRefuses(body as never, headers['anthropic-beta']),
+      wire: (_, body) => claudeWire(body as never),
+    },
+  ],
   ['practice-reasoner', { refuses: body => 'max_tokens' in body && 'maxTokens' }],
   [
     'practice-strict',

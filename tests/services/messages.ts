@@ -1,14 +1,27 @@
 import type { Said, Wire } from './answer'
 
+interface Particulars {
+  /** Of its thoughts. */
+  signature?: string
+  showsThoughts?: boolean
+  /** Names of tools that the service runs by itself, after those of the program. */
+  ownTools?: string[]
+  /** What these have found since the last answer. */
+  found?: object[]
+}
+
 /** The Messages format: an answer is a row of blocks, each with a start and an end. */
-export function messagesWire(model: string): Wire {
+export function messagesWire(
+  model: string,
+  { signature = 'signed', showsThoughts = true, ownTools = [], found = [] }: Particulars = {},
+): Wire {
   const head = { id: 'msg_practice', type: 'message', role: 'assistant', model }
   const event = (type: string, data: object) => `event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`
   let index = -1
   let open = ''
 
   const close = () => {
-    const delta = { type: 'signature_delta', signature: 'signed' }
+    const delta = { type: 'signature_delta', signature }
     const signed = open === 'thinking' ? event('content_block_delta', { index, delta }) : ''
     const end = open ? event('content_block_stop', { index }) : ''
     open = ''
@@ -25,11 +38,12 @@ export function messagesWire(model: string): Wire {
   return {
     contentType: 'text/event-stream',
     start: () =>
-      event('message_start', { message: { ...head, content: [], usage: { input_tokens: 1, output_tokens: 1 } } }),
+      event('message_start', { message: { ...head, content: [], usage: { input_tokens: 1, output_tokens: 1 } } }) +
+      found.map(result => begin(result) + event('content_block_stop', { index })).join(''),
     text: delta => grow('text', delta),
-    thinking: delta => grow('thinking', delta),
+    thinking: delta => grow('thinking', showsThoughts ? delta : ''),
     call: ({ id, name }) => {
-      const start = begin({ type: 'tool_use', id, name, input: {} })
+      const start = begin({ type: ownTools.includes(name) ? 'server_tool_use' : 'tool_use', id, name, input: {} })
       open = 'tool_use'
       return start
     },
@@ -44,7 +58,7 @@ export function messagesWire(model: string): Wire {
     whole: said => ({
       ...head,
       content: [
-        ...(said.thinking ? [{ type: 'thinking', thinking: said.thinking, signature: 'signed' }] : []),
+        ...(said.thinking ? [{ type: 'thinking', thinking: said.thinking, signature }] : []),
         ...(said.text ? [{ type: 'text', text: said.text }] : []),
         ...said.calls.map(({ id, name, arguments: input }) => ({
           type: 'tool_use',

@@ -111,7 +111,7 @@ export async function startModelService({
     const wire = wireFor(body.model)
     const answering = new Answer(reply, habit?.wire?.(wire, body) ?? wire, body.stream === true, request, pause)
     requests.push({ path, headers: incoming.headers, body, used: answering.used })
-    const refusal = habit?.refuses(body)
+    const refusal = habit?.refuses(body, incoming.headers)
     await answering.play(refusal ? [{ word: 'error', text: refusal }] : nextActs(body, answer))
   })
   const { port, origin, stop } = await serveLocally(server)
