@@ -51,6 +51,7 @@ export const failures = {
     400,
     '`web_fetch` tool use with id `srvtoolu_1` was found without a corresponding `web_fetch_tool_result` block',
   ),
+  searchOff: failure(400, 'Web search is not enabled for this organization.', 'invalid_request_error'),
   serverTool: failure(400, 'messages.1: `web_fetch` tool use was found, but no `web_fetch` tool was provided'),
   boundThought: failure(
     400,

@@ -3,12 +3,12 @@ import type { ChatRequest } from '../../../shared/chat/chat'
 import type { ChatEvent } from '../../../shared/chat/turn-events'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { serverWebTools } from '../../models'
-import { hiddenThinkingModels, noBlockBindingHosts } from '../../models/service/refusals'
+import { hiddenThinkingModels, noBlockBindingHosts, noServerToolsHosts } from '../../models/service/refusals'
 import { familyOf, startChat, textIn } from '../engine.fixture'
 import type { ToolFamily } from '../tool-family'
 
 beforeEach(() => {
-  for (const known of [hiddenThinkingModels, noBlockBindingHosts]) known.clear()
+  for (const known of [hiddenThinkingModels, noBlockBindingHosts, noServerToolsHosts]) known.clear()
 })
 
 const maker = 'https://api.anthropic.com/v1'
@@ -90,15 +90,31 @@ test.each(['blockBinding', 'thinkingType'])('that it refuses %s is neither told 
   expect(second).toEqual(failure === 'blockBinding' ? { type: 'adaptive', display: 'summarized' } : undefined)
 })
 
-test('while the service still has to read a page, nothing stands behind the results, and no picture is lost', async () => {
+test('where an organisation has no web search, our own takes its place', async () => {
+  const own = familyOf({ web_search: null })
+  const web: ToolFamily = {
+    ...own,
+    offer: turn =>
+      noServerToolsHosts.has(maker) ? own.offer(turn) : { tools: serverWebTools(false), run: async () => long },
+  }
+  const { refusals, ask } = await chatWithClaude(maker, [web])
+  const events = await ask('#error searchOff 1 #call web_search {} #then #say Found.')
+  expect([textIn(events), toldOf(events).length, refusals.length]).toEqual(['Found.', 1, 1])
+})
+
+test('while the service still has to read a page, nothing stands behind the results, and nothing is lost', async () => {
   const picture = { type: 'image_url', image_url: { url: 'data:image/png;base64,iVBORw0KGgo=' } } as const
   const web: ToolFamily = {
     ...familyOf({ web_fetch: null }),
     offer: () => ({ tools: serverWebTools(false), run: async () => long }),
   }
   const both = '#call web_fetch {"url": "https://a.test"} #call look {}'
+  const look = async () => {
+    if (chat.service.requests.length === 1) await chat.page.invoke('chat:steer', 'request1', 's1', 'In French')
+    return { ...long, look: [picture] }
+  }
   const { chat, refusals, request, ask } = await chatWithClaude(maker, [
-    familyOf({ look: () => ({ ...long, look: [picture] }), wait: () => new Promise(() => {}) }),
+    familyOf({ look, wait: () => new Promise(() => {}) }),
     web,
   ])
   const events = await ask(`${both} #then #call look {} #then #say Seen.`)
@@ -109,7 +125,12 @@ test('while the service still has to read a page, nothing stands behind the resu
       meta: expect.objectContaining({ kind: 'fetch', url: 'https://a.test' }),
     }),
   )
-  expect(JSON.stringify(chat.service.requests[1]?.body.messages)).toContain('iVBORw0KGgo=')
+  const sent = chat.service.requests.map(({ body }) => JSON.stringify(body.messages))
+  expect(sent.map(text => [text.includes('iVBORw0KGgo='), text.includes('In French')])).toEqual([
+    [false, false],
+    [true, false],
+    [true, true],
+  ])
 
   const id = await chat.send(`${both} #call wait {} #then #say Never.`, request)
   await chat.until(id, event => event.type === 'tool_start' && event.name === 'wait')
