@@ -32,7 +32,7 @@ export interface Chat {
 
 type Areas = Omit<ChatAreas, 'forTurns'> & TurnAreas
 
-interface ChatOptions extends Partial<Areas>, Pick<ModelServiceOptions, 'answer'> {
+interface ChatOptions extends Partial<Areas>, Pick<ModelServiceOptions, 'answer' | 'address'> {
   settings?: Partial<Settings>
   /** The data folder of an earlier engine. */
   dataDir?: string
@@ -52,9 +52,16 @@ export const idleAreas: Omit<Areas, 'local' | 'generation'> = {
   drawPdfPage: async () => ({ png: new Uint8Array(), pages: 0 }),
 }
 
-export async function startChat({ settings, dataDir, setUp, answer, ...areas }: ChatOptions = {}): Promise<Chat> {
+export async function startChat({
+  settings,
+  dataDir,
+  setUp,
+  answer,
+  address,
+  ...areas
+}: ChatOptions = {}): Promise<Chat> {
   const dir = dataDir ?? mkdtempSync(join(tmpdir(), 'chat-'))
-  const service = await startModelService({ answer })
+  const service = await startModelService({ answer, ...(address && { address }) })
   const platform = new FakePlatform()
   const stores = openStores(dir)
   stores.settings.replace({ ...stores.settings.current, ...settings })

@@ -13,8 +13,12 @@ import { describeRequestError, errorMessage } from './errors/provider-errors'
 import type { LocalModels } from './local-models'
 import { stripThinkBlocks } from './messages'
 import { completeMessages } from './messages-api/messages'
+import { unseenCall } from './model-call'
+import { inItsInterface } from './openai-interfaces'
+import { postResponses, readResponses } from './responses-api/responses'
+import { responsesBody } from './responses-api/responses-request'
 import { bookAnswer } from './service/book-answer'
-import { apiStyleOf, findProvider } from './service/provider-lookup'
+import { apiStyleOf, factsOf, findProvider } from './service/provider-lookup'
 import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './service/refusals'
 
 /** What a single question needs of the program. */
@@ -57,7 +61,11 @@ async function askFor(request: OneShotRequest, services: OneShotServices, timeou
     }
   }
   const fields = preset === 'kilnor' ? local.kilnorRequestFields() : {}
-  return local.keepKilnorFor({ preset }, askChatCompletions(question, services, timeoutMs, fields))
+  const answer = inItsInterface(request, {
+    chat: () => askChatCompletions(question, services, timeoutMs, fields),
+    responses: () => askResponses(question, services, timeoutMs),
+  })
+  return local.keepKilnorFor({ preset }, answer)
 }
 
 /** Thinking counts towards the limit of an answer, and some models think unless they are told not to. */
@@ -96,4 +104,18 @@ async function askChatCompletions(
   const hearNews = newsOfBalance(baseURL)
   const response = await postCompletion(request, body, { fetch: program.platform.net.fetch, timeoutMs })
   return answerIn(await response.text(), hearNews)
+}
+
+async function askResponses(
+  request: OneShotRequest,
+  { program }: OneShotServices,
+  timeoutMs: number,
+): Promise<OneAnswer> {
+  const { maxTokens = null, temperature = null, messages } = request
+  const facts = factsOf(program.settings.current.providers, request)
+  const body = responsesBody({ request: { ...request, maxTokens, temperature }, messages, facts }, false)
+  const call = unseenCall(request, messages)
+  await readResponses(await postResponses(request, body, { fetch: program.platform.net.fetch, timeoutMs }), call)
+  const { content, usage = null, finish } = call.result
+  return { text: content, usage, breaksOff: finish === 'length' }
 }

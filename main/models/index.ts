@@ -42,6 +42,7 @@ export { streamMessages } from './messages-api/messages'
 export { awaitsServerCall } from './messages-api/open-server-calls'
 export { serverWebTools } from './messages-api/server-web-tools'
 export { type AnswerMedia, type ModelCall, type ModelClient, newStepResult } from './model-call'
+export { speaksResponses, streamOpenAi } from './openai-interfaces'
 export { findFirstAnswer } from './probe/first-answer'
 export { parseModelCaps } from './probe/model-caps'
 export { probeProvider } from './probe/model-probe'
@@ -62,6 +63,7 @@ export {
   isOldThinkingDemanded,
   isOldThinkingRefused,
   isOneToolFaulted,
+  isResponsesNamed,
   isServerToolRefused,
   isShownThinkingRefused,
   isStreamOptionsRefused,

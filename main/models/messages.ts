@@ -110,6 +110,16 @@ export function textOf(content: ProviderMessage['content']): string {
   return (content ?? []).flatMap(part => (part.type === 'text' ? [part.text] : [])).join('\n')
 }
 
+/** What the model is told of a file that its service has no way to take. */
+export function nameOfUnsent(part: ContentPart): string {
+  if (part.type === 'file') {
+    const name = part.file.filename || part._name || 'file'
+    return `[Attached file "${name}" — this model can't read this kind of file directly.]`
+  }
+  const kind = part.type === 'video_url' ? 'video' : 'audio'
+  return `[Attached ${kind} "${part._name || 'file'}" — this model can't watch or listen to it directly.]`
+}
+
 /** Tells the model something in the user's place. */
 export function appendUserNote(messages: readonly ProviderMessage[], note: string): ProviderMessage[] {
   return appendUserText(messages, note, { _tavrin: true })
@@ -156,10 +166,13 @@ export function withOwnThoughts(messages: readonly ProviderMessage[], thinker: s
   })
 }
 
-export const isBoundThought = ({ type }: Record<string, unknown>) => /^(redacted_)?thinking$/.test(String(type))
+/** A block of Claude's, or an item of the Responses interface. */
+export const isBoundThought = ({ type }: Record<string, unknown>) =>
+  /^((redacted_)?thinking|reasoning)$/.test(String(type))
 
 /**
- * Claude's thoughts hold only as long as nothing before them changes. Without any, it takes its answers all the same.
+ * Sealed thoughts may hold only as long as nothing before them changes. Without any, their service takes its answers all
+ * the same.
  */
 export function withoutBoundThoughts(messages: readonly ProviderMessage[]): ProviderMessage[] {
   return messages.map(message => {

@@ -64,6 +64,29 @@ export interface AnswerMedia {
   flushAudio(): Promise<string>
 }
 
+/** For a question of the program's own: only the answer counts, so nothing of it is shown or stored. */
+export function unseenCall(
+  request: AnsweredCall['request'],
+  messages: ProviderMessage[],
+  tools: ToolDeclaration[] = [],
+): AnsweredCall {
+  return {
+    request,
+    messages,
+    tools,
+    result: newStepResult(),
+    emit: () => {},
+    onOutput: () => {},
+    sink: {
+      toMarkdown: async () => '',
+      saveDataUrl: async () => null,
+      pushAudio: () => {},
+      flushAudio: async () => '',
+    },
+    citations: new Map(),
+  }
+}
+
 export function newStepResult(): StepResult {
   return { content: '', reasoning: '', toolCalls: [], emitted: false, raw: '', argChars: 0 }
 }

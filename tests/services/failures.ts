@@ -16,6 +16,12 @@ export const failures = {
   vision: failure(400, 'Image input is not supported by this model.'),
   tools: failure(400, 'This model does not support tools.'),
   noTools: failure(400, 'Tool calls in the messages are not supported without the `tools=` param.'),
+  toolsInResponses: failure(
+    400,
+    "Function tools with reasoning_effort are not supported for gpt-5.6-sol in /v1/chat/completions. To use function tools, use /v1/responses or set reasoning_effort to 'none'.",
+  ),
+  onlyResponses: failure(404, 'This model is only supported in v1/responses and not in v1/chat/completions.'),
+  onlyChat: failure(404, 'This model is only supported in v1/chat/completions and not in v1/responses.'),
   toolset: failure(400, 'tools.0: Input tag computer_toolset_20260801 does not match any of the expected tags'),
   schema: failure(
     400,
@@ -93,6 +99,18 @@ export const failures = {
 }
 
 export type FailureName = keyof typeof failures
+
+export interface Refusal {
+  status: number
+  /** JSON, or a web page. */
+  body: string
+}
+
+/** One whose words depend on the request. */
+export function refusal(message: string, { status = 400, code = '', param = '' } = {}): Refusal {
+  const error = { message, type: 'invalid_request_error', param: param || null, code: code || null }
+  return { status, body: JSON.stringify({ error }) }
+}
 
 function failure(status: number, message: string, type = 'error') {
   return { status, body: JSON.stringify({ error: { message, type, code: status } }) }

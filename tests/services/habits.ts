@@ -9,12 +9,18 @@ import type { ChatBody } from './model'
 /** How some models differ from the rest, whatever their script says. */
 interface Habit {
   /** What it answers to a request that it doesn't take. */
-  refuses(body: ChatBody, headers: IncomingHttpHeaders): FailureName | false
+  refuses(body: ChatBody, headers: IncomingHttpHeaders, path: string): FailureName | false
   wire?(usual: Wire, body: ChatBody): Wire
 }
 
 const sealed = { type: 'reasoning.encrypted', data: 'c2VhbGVk', index: 0 }
 const signature = { google: { thought_signature: 'c2lnbmVk' } }
+
+/** OpenAI's models of today think beside their tools in one interface alone; the strongest are nowhere else. */
+const thinkerWithTools = (orNone: boolean): Habit => ({
+  refuses: ({ tools, reasoning_effort: effort }, _, path) =>
+    path.endsWith('/chat/completions') && tools !== undefined && !(orNone && effort === 'none') && 'toolsInResponses',
+})
 
 /** By the model's id. Those with the names of real models refuse what these do, at their makers. */
 export const habits = new Map<string, Habit>([
@@ -65,6 +71,11 @@ export const habits = new Map<string, Habit>([
         messages.some(({ role }, i) => role === 'user' && messages[i - 1]?.role === 'tool') && 'order',
     },
   ],
+  ['gpt-5.6-sol', thinkerWithTools(true)],
+  ['gpt-6.2-sol', thinkerWithTools(false)],
+  ['gpt-6.3-astra', thinkerWithTools(false)],
+  ['practice-responder', { refuses: (_, __, path) => path.endsWith('/chat/completions') && 'onlyResponses' }],
+  ['practice-chatter', { refuses: (_, __, path) => path.endsWith('/responses') && 'onlyChat' }],
   ['practice-cool', { refuses: ({ temperature }) => Number(temperature) > 1 && 'hot' }],
   ['practice-streamer', { refuses: ({ stream }) => !stream && 'streamOnly' }],
   ['practice-thinker', { refuses: ({ stream, enable_thinking: on }) => !stream && on !== false && 'thinksAloud' }],

@@ -14,10 +14,11 @@ import { PracticeMedia, practiceMediaModels } from './media'
 import { messagesWire } from './messages'
 import { answerModelList, practiceModels } from './model-lists'
 import { type PracticeProxy, startProxy } from './proxy'
+import { messagesFrom, responsesRefusal, responsesWire } from './responses'
 import { type Act, scriptIn } from './script'
 
 /**
- * A model service on this computer, for chat completions and the Messages format. What its model does stands in the
+ * A model service on this computer, for chat completions, Responses and the Messages format. What its model does stands in the
  * user's message, see script.ts.
  */
 export interface ModelService {
@@ -43,6 +44,8 @@ export interface ModelRequest {
   body: ChatBody
   /** Tokens, once it is answered. */
   used: Said['usage']
+  /** What the service said against it. */
+  refused: string | undefined
 }
 
 export interface ChatBody {
@@ -77,9 +80,10 @@ const checks: [question: RegExp, answer: string][] = [
   [/^What colour is this picture\?/, '#say Red'],
 ]
 
-const wires: Record<string, (model: string) => Wire> = {
-  '/v1/chat/completions': chatCompletionsWire,
-  '/v1/messages': messagesWire,
+const wires: Record<string, (body: ChatBody) => Wire> = {
+  '/v1/chat/completions': ({ model }) => chatCompletionsWire(model),
+  '/v1/messages': ({ model }) => messagesWire(model),
+  '/v1/responses': body => responsesWire(body as never),
 }
 
 export async function startModelService({
@@ -102,17 +106,20 @@ export async function startModelService({
     const wireFor = wires[path]
     if (!wireFor) return send(reply, failures.endpoint.status, failures.endpoint.body)
 
-    const body: ChatBody = JSON.parse(await textOf(incoming))
+    const sent = JSON.parse(await textOf(incoming))
+    const body: ChatBody = sent.input ? { ...sent, messages: messagesFrom(sent.input) } : sent
     const question = JSON.stringify(body.messages)
     const tried = (tries.get(question) ?? 0) + 1
     tries.set(question, tried)
     const request = { tokens: tokensOf(question), tries: tried }
     const habit = habits.get(body.model)
-    const wire = wireFor(body.model)
+    const wire = wireFor(body)
     const answering = new Answer(reply, habit?.wire?.(wire, body) ?? wire, body.stream === true, request, pause)
-    requests.push({ path, headers: incoming.headers, body, used: answering.used })
-    const refusal = habit?.refuses(body, incoming.headers)
-    await answering.play(refusal ? [{ word: 'error', text: refusal }] : nextActs(body, answer))
+    const refused = habit?.refuses(body, incoming.headers, path)
+    const refusal = refused ? failures[refused] : sent.input && responsesRefusal(sent)
+    requests.push({ path, headers: incoming.headers, body, used: answering.used, refused: refusal?.body })
+    if (refusal) send(reply, refusal.status, refusal.body)
+    else await answering.play(nextActs(body, answer))
   })
   const { port, origin, stop } = await serveLocally(server)
   const proxy = await startProxy({ [new URL(address).hostname]: port })

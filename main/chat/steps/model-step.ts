@@ -9,8 +9,10 @@ import {
   type ModelCall,
   type ModelClient,
   newStepResult,
+  speaksResponses,
   streamChatCompletion,
   streamMessages,
+  streamOpenAi,
 } from '../../models'
 import { mayWork, offeredTools, usableTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'
@@ -45,7 +47,7 @@ export function openStep(turn: RunningTurn): ModelStep {
   }
 }
 
-const clients: Record<ApiFormat, ModelClient> = { openai: streamChatCompletion, anthropic: streamMessages }
+const clients: Record<ApiFormat, ModelClient> = { openai: streamOpenAi, anthropic: streamMessages }
 
 /** Asks the model in the language of its service. The step fills up while the answer arrives. */
 export async function callModel(turn: RunningTurn, step: ModelStep): Promise<void> {
@@ -58,8 +60,9 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   const stop = () => ending.abort(signal.reason)
   if (signal.aborted) stop()
   signal.addEventListener('abort', stop)
-  // Claude loses its thoughts when the tools change.
-  const keepsTools = turn.toolsDemanded || (style === 'anthropic' && turn.toolsOn)
+  // Thoughts that are kept sealed are lost when the tools change.
+  const isSealed = style === 'anthropic' || speaksResponses(request)
+  const keepsTools = turn.toolsDemanded || (isSealed && turn.toolsOn)
   const noCalls = keepsTools && step.tools.length === 0 && usableTools(turn).length > 0
   const call: ModelCall = {
     request,
@@ -86,7 +89,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   const isLocal = ollama !== null || (turn.isLocal && style === 'openai')
   const watchdog = turn.isMedia ? null : startQuietWatchdog(call, { isLocal, loading: turn.loading, giveUp })
   try {
-    await (ollama ?? clients[style])(call)
+    await (ollama ?? (turn.isMedia ? streamChatCompletion : clients[style]))(call)
   } finally {
     watchdog?.stop()
     signal.removeEventListener('abort', stop)

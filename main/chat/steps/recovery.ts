@@ -30,6 +30,7 @@ import {
   isOneToolFaulted,
   isOverMinute,
   isPictureRefused,
+  isResponsesNamed,
   isServerToolRefused,
   isShownThinkingRefused,
   isStreamOptionsRefused,
@@ -257,6 +258,7 @@ const waysOut: WayOut[] = [
 
   function thinkingRefused(turn, _, error) {
     const { think, hadOutput, request } = turn
+    if (isResponsesNamed(error)) return null // it is the tools that have no place beside it
     if (!think || hadOutput || !(error instanceof HttpError) || !isEffortRejection(error.status, error.body))
       return null
     const key = hostModelKey(request.baseURL, request.model)

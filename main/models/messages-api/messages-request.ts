@@ -10,6 +10,7 @@ import type {
   ToolMessage,
 } from '../../../shared/models/provider-messages'
 import type { ToolDeclaration } from '../../../shared/tools/tool'
+import { nameOfUnsent } from '../messages'
 import { settleServerCalls } from './open-server-calls'
 
 /** Puts our messages, which follow chat completions, into the Messages format. */
@@ -178,14 +179,10 @@ function partBlock(part: ContentPart): Block[] {
       const { filename: title, file_data } = part.file
       const data = dataIn(file_data)
       if (data?.media_type === 'application/pdf') return [{ type: 'document', source: data, ...(title && { title }) }]
-      const name = title || part._name || 'file'
-      return textBlock(`[Attached file "${name}" — this model can't read this kind of file directly.]`)
+      return textBlock(nameOfUnsent(part))
     }
-    default: {
-      const kind = part.type === 'video_url' ? 'video' : 'audio'
-      const name = part._name || 'file'
-      return textBlock(`[Attached ${kind} "${name}" — this model can't watch or listen to it directly.]`)
-    }
+    default:
+      return textBlock(nameOfUnsent(part))
   }
 }
 

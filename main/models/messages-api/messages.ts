@@ -10,7 +10,7 @@ import { postRequest, type RequestBody, type Sending } from '../service/post-req
 import { normalizeUsage } from '../service/request-usage'
 import { parseAnswer } from '../service/responses'
 import { messagesHeaders, messagesUrl } from '../service/service-address'
-import { EventReader, keepRaw, linesOf } from '../stream/lines'
+import { readEvents } from '../stream/read-events'
 import { MessagesAnswer } from './messages-answer'
 import { buildMessagesRequest, type MessagesBody, toAnthropicMessages } from './messages-request'
 import { blockBindingHeader, withThinkingWishes } from './thinking-wishes'
@@ -38,27 +38,9 @@ export function postMessage(
 }
 
 /** Reads an answer into the call's result. */
-export async function readMessage(response: Response, call: AnsweredCall, sent: MessagesBody): Promise<void> {
-  const answer = new MessagesAnswer(call, sent)
-  try {
-    if (response.headers.get('content-type')?.includes('application/json')) {
-      const text = await response.text()
-      keepRaw(call.result, text)
-      answer.read({ type: 'message', ...messageIn(text) }) // relays leave out the type
-    } else {
-      const events = new EventReader()
-      for await (const lines of linesOf(response, call.result)) {
-        for (const line of lines) {
-          const event = events.read(line)
-          if (event) answer.read(event)
-        }
-      }
-      if (events.isDamaged) call.result.finish = 'damaged'
-    }
-    answer.end()
-  } finally {
-    answer.close()
-  }
+export function readMessage(response: Response, call: AnsweredCall, sent: MessagesBody): Promise<void> {
+  // Relays leave out the type.
+  return readEvents(response, call, new MessagesAnswer(call, sent), text => ({ type: 'message', ...messageIn(text) }))
 }
 
 /** Relays refuse in their own way inside an answer that is a success. */

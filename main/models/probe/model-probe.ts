@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import { isClaude } from '../../../shared/models/effort-profiles'
-import { modelFacts } from '../../../shared/models/model-facts'
+import type { ModelFacts } from '../../../shared/models/model-facts'
 import type { ApiFormat, ProbeResult, ProbeState, ProbeStep, ProviderEntry } from '../../../shared/models/providers'
 import type { StepResult } from '../../../shared/tools/tool'
 import { log, type Program } from '../../shell'
@@ -13,11 +13,15 @@ import { describeRequestError, retryWaits, technicalReason } from '../errors/pro
 import { refusalKind } from '../errors/refusal-kind'
 import { postMessage, readMessage } from '../messages-api/messages'
 import { buildMessagesRequest } from '../messages-api/messages-request'
-import { type AnsweredCall, type ModelCall, newStepResult } from '../model-call'
+import { type ModelCall, unseenCall } from '../model-call'
+import { inItsInterface } from '../openai-interfaces'
+import { postResponses, readResponses } from '../responses-api/responses'
+import { responsesBody } from '../responses-api/responses-request'
 import { bookAnswer } from '../service/book-answer'
+import { factsOf } from '../service/provider-lookup'
 import { plainQuestion, type Question, type Trial, trialsFor } from './probe-trials'
 
-type Target = Pick<ProviderEntry, 'baseURL' | 'apiKey'> & { model: string }
+type Target = Pick<ProviderEntry, 'baseURL' | 'apiKey'> & { model: string; facts: ModelFacts }
 type Ask = (format: ApiFormat, question: Question) => Promise<StepResult>
 
 /** Finds out by a few small requests what a model can do. It never fails: what went wrong is part of the result. */
@@ -30,7 +34,7 @@ export async function probeProvider(
   const at = Date.now()
   const format = apiFormatOf(provider)
   const ask = asking(provider, model, { platform, usage })
-  const facts = modelFacts(provider.models.find(({ id }) => id === model) ?? model, provider)
+  const facts = factsOf([provider], { ...provider, model })
   const result: ProbeResult = { at, model, format, chat: 'unknown', other: 'unknown', ms: 0, notes: {} }
 
   for (const [name, trial] of Object.entries(trialsFor(model, facts, format))) {
@@ -54,13 +58,17 @@ export async function probeProvider(
 
 /** Asks a model of this service small questions, which are booked like all others. */
 export function asking(
-  { id: providerId, name: providerName, baseURL, apiKey }: ProviderEntry,
+  provider: ProviderEntry,
   model: string,
   { platform, usage }: Pick<Program, 'platform' | 'usage'>,
 ): Ask {
+  const { id: providerId, name: providerName, baseURL, apiKey } = provider
+  const facts = factsOf([provider], { ...provider, model })
   return async (style, question) => {
     const since = Date.now()
-    const answer = await patiently(() => askModel(style, { baseURL, apiKey, model }, question, platform.net.fetch))
+    const answer = await patiently(() =>
+      askModel(style, { baseURL, apiKey, model, facts }, question, platform.net.fetch),
+    )
     const asked = { baseURL, providerId, providerName, model, messages: question.messages }
     const said = { text: answer.content + answer.reasoning, usage: answer.usage }
     bookAnswer({ ...asked, kind: 'chat', feature: 'other' }, said, usage, Date.now() - since)
@@ -123,30 +131,17 @@ async function askModel(
   question: Question,
   fetch: ModelCall['fetch'],
 ): Promise<StepResult> {
-  const { model } = target
+  const { model, facts } = target
   const { messages, stream = false, tools = [], think, maxTokens = 2048, cache = false } = question
-  const call: AnsweredCall = {
-    request: target,
-    messages,
-    tools,
-    result: newStepResult(),
-    emit: () => {},
-    onOutput: () => {},
-    sink: {
-      toMarkdown: async () => '',
-      saveDataUrl: async () => null,
-      pushAudio: () => {},
-      flushAudio: async () => '',
-    },
-    citations: new Map(),
-  }
+  const call = unseenCall(target, messages, tools)
+  const request = { ...target, maxTokens, temperature: null }
+  const sending = { fetch, timeoutMs }
   if (format === 'anthropic') {
-    const body = buildMessagesRequest(
-      { request: { model, maxTokens, temperature: null }, messages, tools, think, cache },
-      stream,
-    )
-    await readMessage(await postMessage(target, body, { fetch, timeoutMs }), call, body)
-  } else {
+    const body = buildMessagesRequest({ request, messages, tools, think, cache }, stream)
+    await readMessage(await postMessage(target, body, sending), call, body)
+    return call.result
+  }
+  const chat = async () => {
     const body = {
       model,
       messages: publicMessages(cache ? addCacheMarks(messages) : messages),
@@ -155,7 +150,12 @@ async function askModel(
       ...(tools.length > 0 && { tools }),
       ...think?.body,
     }
-    await readChatCompletion(await postCompletion(target, body, { fetch, timeoutMs }), call)
+    await readChatCompletion(await postCompletion(target, body, sending), call)
   }
+  const responses = async () => {
+    const body = responsesBody({ request, messages, tools, facts, think }, stream)
+    await readResponses(await postResponses(target, body, sending), call)
+  }
+  await inItsInterface(target, { chat, responses })
   return call.result
 }

@@ -28,6 +28,7 @@ export interface RequestBody {
   stream?: boolean
   max_tokens?: number
   max_completion_tokens?: number
+  max_output_tokens?: number
   temperature?: number
   thinking?: { budget_tokens?: number }
   [field: string]: unknown
@@ -84,24 +85,30 @@ export async function postRequest(
 }
 
 /** Infinity: none was set. */
-function limitOf({ max_tokens, max_completion_tokens }: RequestBody): number {
-  return max_tokens ?? max_completion_tokens ?? Infinity
+function limitOf({ max_tokens, max_completion_tokens, max_output_tokens }: RequestBody): number {
+  return max_tokens ?? max_completion_tokens ?? max_output_tokens ?? Infinity
+}
+
+function limitNameIn({ input, max_completion_tokens, model }: RequestBody, baseURL: string) {
+  if (input !== undefined) return 'max_output_tokens' // only the Responses interface has it
+  const isNewName = max_completion_tokens !== undefined || noMaxTokensModels.has(hostModelKey(baseURL, model))
+  return isNewName ? 'max_completion_tokens' : 'max_tokens'
 }
 
 /** The body without what this model was seen to refuse, and with an answer that has room. */
 function acceptable(body: RequestBody, baseURL: string, room: number): RequestBody {
-  const { max_tokens, max_completion_tokens, temperature, thinking, enable_thinking, ...others } = body
+  const { max_tokens, max_completion_tokens, max_output_tokens, ...rest } = body
+  const { temperature, thinking, enable_thinking, ...others } = rest
   const key = hostModelKey(baseURL, body.model)
   const longest = Math.min(longestAnswers.get(key) ?? Infinity, room)
   const limit = limitOf(body) < Infinity ? Math.min(limitOf(body), longest) : room
-  const isNewName = max_completion_tokens !== undefined || noMaxTokensModels.has(key)
   const takesTemperature = !waysOf(baseURL).ownTemperature && !noTemperatureModels.has(key)
   const budget = thinking?.budget_tokens
   return {
     ...others,
     // Who leaves the field out can read no stream.
     ...(others.stream === false && streamOnlyModels.has(key) && { stream: true }),
-    ...(limit < Infinity && { [isNewName ? 'max_completion_tokens' : 'max_tokens']: limit }),
+    ...(limit < Infinity && { [limitNameIn(body, baseURL)]: limit }),
     ...(temperature !== undefined &&
       takesTemperature && { temperature: Math.min(temperature, lowTemperatureModels.has(key) ? 1 : 2) }),
     ...(enable_thinking !== undefined && !noThinkingSwitchModels.has(key) && { enable_thinking }),

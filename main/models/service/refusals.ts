@@ -45,6 +45,9 @@ export const thinkingSilentModels = new Set<string>()
 /** The Messages format, refused by the account's relay. */
 export const nativeRefusedModels = new Set<string>()
 
+/** Tools beside thinking, where there are only chat completions. */
+export const toolsOrThinkingModels = new Set<string>()
+
 export function normalizeBaseUrl(baseURL: string): string {
   return baseURL.trim().replace(/\/+$/, '').toLowerCase()
 }
@@ -88,12 +91,15 @@ export const isOneToolFaulted = refusal(
     /(tool|function).?call.{0,30}(validation|arguments)|role\W{1,4}tool\b.{0,30}response/,
   ),
 )
+export const isResponsesNamed = refusal([400, 404], /(use|supported in) \/?v1\/responses/i)
+export const isChatNamed = refusal([400, 404], /only supported in \/?v1\/chat\/completions/i)
 /** Thinking in the messages no longer fits to what stands before it, or bears the signature of another service. */
 export const isOldThinkingRefused = refusal(
-  [400, 422],
+  [400, 404, 422],
   anyOf(
     /the block is bound to a different conversation|invalid .{0,3}signature.{0,20}thinking/,
     /blocks in the latest .{0,3}assistant.{0,3} message cannot be modified/,
+    /without its required .{0,3}(reasoning|following)|items are not persisted|invalid_encrypted_content/,
   ),
 )
 /** A model that is told to think has to have thought before each call. */
@@ -109,7 +115,8 @@ export const isNoteAfterResultRefused = refusal([400, 422], /role \W?user\W{0,3}
 export const isMediaPartsRejected = refusal([400, 413, 415, 422, 500], /^/)
 export const isNativeShapeRefused = refusal(null, /"type"\s*:\s*"tavrin_native_unavailable"/)
 
-const statedLongest = /max_(?:completion_)?tokens.{0,80}?(?: > |at most |less than or equal to \W?|\[\d+, ?)(\d+)/i
+const statedLongest =
+  /max_(?:completion_|output_)?tokens.{0,80}?(?: > |at most |<= |less than or equal to \W?|\[\d+, ?)(\d+)/i
 
 /** The longest answer that a refusal allows, in tokens. Infinity when it speaks of something else. */
 export function longestAnswerIn({ status, body }: HttpError): number {

@@ -26,7 +26,9 @@ export function normalizeUsage(sent: unknown): RequestUsage | null {
   const written = count('cache_creation_input_tokens')
   // Messages services leave what went through the cache out of the input.
   const besideInput = prompt === undefined && (read !== undefined || written !== undefined)
-  const cacheWrite = written ?? (besideInput ? 0 : (count('prompt_tokens_details.cache_write_tokens') ?? 0))
+  const besidePrompt =
+    count('prompt_tokens_details.cache_write_tokens') ?? count('input_tokens_details.cache_write_tokens')
+  const cacheWrite = written ?? (besideInput ? 0 : (besidePrompt ?? 0))
   const searches = count('server_tool_use.web_search_requests')
   const usage = {
     input: (input ?? Math.max(0, total - (output ?? 0))) + (besideInput ? (read ?? 0) + (written ?? 0) : 0),

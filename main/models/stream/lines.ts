@@ -13,6 +13,7 @@ export const longestLine = 64 * 1024 * 1024
 /** Some services say that the answer is over, but hang up rudely or never. Others go on with the token counts. */
 const afterEndMs = 5000
 const afterFinishMs = 20_000
+const lastWords = /^data: *(\[DONE\]|{"type": *"(message_stop|response\.(completed|incomplete|failed))")/
 const nothing = () => ({ value: undefined })
 
 /**
@@ -38,7 +39,7 @@ export async function* linesOf(
       keepRaw(result, text)
       const cut = lines.push(text)
       const last = cut.findLast(line => line.startsWith('data:'))
-      if (last) isOver = /^data: *(\[DONE\]|{"type": *"message_stop")/.test(last)
+      if (last) isOver = lastWords.test(last)
       yield cut
     }
     assertNoPage(result.raw)
