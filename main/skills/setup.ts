@@ -1,12 +1,14 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { sizeText } from '../../shared/basics/format'
 import { skillRequests } from '../../shared/channels/skills'
 import { translate } from '../../shared/texts/translate'
 import type { Turn } from '../chat'
 import { answerRequests, type Program } from '../shell'
 import { SkillLibrary, skillForPage } from './disk/skill-library'
 import { readSkillForEditor, saveOwnSkill } from './own/edit-skills'
+import type { Company } from './own/import-skills'
 import { TurnSkills } from './turn-skills'
 
 /** `offersSlides`: whether a turn has the slide tools from its start. The skills that we ship are about those. */
@@ -30,7 +32,7 @@ export function setup(program: Program, offersSlides: (turn: Turn) => boolean): 
       const paths = await pickSkillFiles(program)
       if (paths.length === 0) return null
       const { importSkillFiles } = await import('./own/import-skills')
-      return importSkillFiles(library, paths)
+      return importSkillFiles(library, paths, company => askForCompany(program, company))
     },
     async revealSkill(_, id) {
       if (!id) await mkdir(library.ownSkillsDir, { recursive: true, mode: 0o700 })
@@ -39,6 +41,18 @@ export function setup(program: Program, offersSlides: (turn: Turn) => boolean): 
     },
   })
   return new TurnSkills(library, offersSlides)
+}
+
+async function askForCompany({ platform, mainWindow }: Program, { folder, files, size }: Company): Promise<boolean> {
+  const choice = await platform.dialogs.ask(mainWindow(), {
+    title: translate('导入技能'),
+    message: translate('SKILL.md 旁边还有 {0} 个文件（{1}），也属于这个技能吗？', files, sizeText(size)),
+    detail: translate('{0}\n一起导入的话，模型用这个技能时可以直接读它们，不再问你。', folder),
+    buttons: [translate('一起导入'), translate('只导入 SKILL.md')],
+    default: 1,
+    cancel: 1,
+  })
+  return choice === 0
 }
 
 function pickSkillFiles({ platform, mainWindow }: Program): Promise<string[]> {

@@ -1,9 +1,9 @@
 import type { Dirent } from 'node:fs'
 import { join, relative, resolve } from 'node:path'
 import { entriesIn, isInsideFolders, statsOf } from '../../shell'
-import { isSkillFileName } from './skill-file'
+import { findSkillFile, isSkillFileName } from './skill-file'
 
-/** What tools leave behind. It is no skill, and no part of one. */
+/** What tools leave behind, unless there is a SKILL.md in it: it is no skill, and no part of one. */
 export const skillSkipFolders = new Set(['node_modules', '.git', '__pycache__', '.venv', 'venv', 'dist', 'build'])
 
 const deepestFolder = 4
@@ -53,7 +53,7 @@ let collator: Intl.Collator | undefined
 export function entriesOf(dir: string): Entry[] {
   const { compare } = (collator ??= new Intl.Collator())
   return entriesIn(dir)
-    .filter(({ name }) => !name.startsWith('.') && !skillSkipFolders.has(name))
+    .filter(({ name }) => !(name.startsWith('.') || skillSkipFolders.has(name)) || findSkillFile(join(dir, name)))
     .sort((a, b) => compare(a.name, b.name))
     .map(entry => entryOf(entry, join(dir, entry.name)))
 }

@@ -14,12 +14,14 @@ test('skills are found in every place, and of two with one name the first is use
     'skills/kit/b/SKILL.md': skillFile('b'),
     'skills/kit/deep/er/SKILL.md': skillFile('too deep'),
     'skills/.hidden/SKILL.md': skillFile('hidden'),
+    'skills/.git/hooks/SKILL.md': skillFile('hook'),
     'home/.codex/skills/c/SKILL.md': skillFile('c'),
     'shop/.claude/skills/r/SKILL.md': skillFile('REPORT'),
     'app/skills/r/SKILL.md': skillFile('report'),
     'app/skills/talk/SKILL.md': skillFile('talk'),
   })
   expect(library.listSkills({ others: true, off: ['tavrin:kit/b'] }, [at('shop'), at('gone')])).toMatchObject([
+    { id: 'tavrin:.hidden' },
     { id: 'tavrin:bare', name: 'bare', problem: expect.stringContaining('description') },
     { id: 'tavrin:kit/b', enabled: false },
     { id: 'tavrin:report', name: 'Report', description: 'Weekly report', files: 1, enabled: true },

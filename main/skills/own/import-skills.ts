@@ -1,24 +1,38 @@
-import { cp, mkdir, readFile, stat, writeFile } from 'node:fs/promises'
+import { cp, lstat, mkdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, posix } from 'node:path'
 import { messageOf } from '../../../shared/basics/values'
 import type { SkillImport } from '../../../shared/skills'
 import { translate } from '../../../shared/texts/translate'
-import { closedInZip, readZipEntries, realPathOf, samePath } from '../../shell'
+import { closedInZip, eachEntryIn, readZipEntries, realPathOf, samePath } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { findSkillFile, isSkillFileName, parseSkillFile, readSkillFile } from '../disk/skill-file'
 import { safeSkillPath, skillSkipFolders } from '../disk/skill-folder'
 import { findSkill, type SkillLibrary, skillLimits } from '../disk/skill-library'
 
 const archiveEnding = /\.(zip|skill)$/i
-const largestArchiveMiB = 200
+const largestMiB = 200
+
+/** What lies in a folder beside its SKILL.md. */
+export interface Company {
+  folder: string
+  files: number
+  size: number
+}
+
+/** Whether that is a part of the skill: a SKILL.md that was downloaded lies among all other downloads. */
+type AskForCompany = (company: Company) => Promise<boolean>
 
 /** Copies the skills of archives and folders to the user's own. A file that fails doesn't keep the others back. */
-export async function importSkillFiles(library: SkillLibrary, paths: readonly string[]): Promise<SkillImport> {
+export async function importSkillFiles(
+  library: SkillLibrary,
+  paths: readonly string[],
+  comesAlong: AskForCompany,
+): Promise<SkillImport> {
   const result: SkillImport = { added: [], taken: [], errors: [] }
   for (const path of paths) {
     try {
       await mkdir(library.ownSkillsDir, { recursive: true, mode: 0o700 })
-      const names = archiveEnding.test(path) ? importArchive(library, path) : importFolder(library, path)
+      const names = archiveEnding.test(path) ? importArchive(library, path) : importFolder(library, path, comesAlong)
       for await (const { name, dir } of names) {
         result.added.push({ id: `tavrin:${basename(dir)}`, name })
         const used = findSkill(library.listSkills(), name.slice(0, skillLimits.name))
@@ -37,7 +51,7 @@ interface Imported {
 }
 
 /** Dialogs for files can't choose a folder: its SKILL.md stands for it. */
-async function* importFolder(library: SkillLibrary, path: string): AsyncGenerator<Imported> {
+async function* importFolder(library: SkillLibrary, path: string, comesAlong: AskForCompany): AsyncGenerator<Imported> {
   const dir = /skill\.md$/i.test(path) ? dirname(path) : path
   const file = findSkillFile(dir)
   if (!file) throw new Error(translate('这个文件夹里没有 SKILL.md'))
@@ -46,13 +60,34 @@ async function* importFolder(library: SkillLibrary, path: string): AsyncGenerato
   const source = realPathOf(dir)
   const target = library.uniqueSkillDir(name)
   const markdown = join(source, basename(file))
-  await cp(source, target, {
-    recursive: true,
-    verbatimSymlinks: true,
-    filter: entry => entry === source || (entry !== markdown && !skillSkipFolders.has(basename(entry))),
-  })
+  const belongs = (entry: string) => entry !== markdown && !skillSkipFolders.has(basename(entry))
+  const company = await companyIn(source, belongs)
+  const isTooLarge = company.size > largestMiB * 1024 * 1024
+  if (company.files > 0 && !isTooLarge && (await comesAlong(company))) {
+    const filter = (entry: string) => entry === source || belongs(entry)
+    await cp(source, target, { recursive: true, verbatimSymlinks: true, filter })
+  }
   await writeBelow(target, 'SKILL.md', await readFile(file)) // by its content: a link would lead nowhere from here
   yield { name, dir: target }
+  if (isTooLarge) throw new Error(translate('已导入，但旁边的文件超过 {0} MB，没有一起导入', largestMiB))
+}
+
+/** Counted no further than up to what is too large. */
+async function companyIn(folder: string, belongs: (entry: string) => boolean): Promise<Company> {
+  const company: Company = { folder, files: 0, size: 0 }
+  const waiting = [folder]
+  for (let next = waiting.pop(); next && company.size <= largestMiB * 1024 * 1024; next = waiting.pop()) {
+    for await (const entry of eachEntryIn(next)) {
+      const path = join(next, entry.name)
+      if (!belongs(path)) continue
+      if (entry.isDirectory()) waiting.push(path)
+      else {
+        company.files++
+        company.size += (await lstat(path)).size
+      }
+    }
+  }
+  return company
 }
 
 /** Every folder with a SKILL.md is a skill. A file belongs to the nearest one above it. */
@@ -89,15 +124,21 @@ const closedArchive = {
 
 /** All of it before anything is written: an archive of a few kilobytes can hold gigabytes. */
 async function unpackArchive(path: string): Promise<Map<string, Uint8Array>> {
-  const tooLarge = () => new Error(translate('压缩包解开后超过 {0} MB，没有导入', largestArchiveMiB))
-  let room = largestArchiveMiB * 1024 * 1024
+  const tooLarge = () => new Error(translate('压缩包解开后超过 {0} MB，没有导入', largestMiB))
+  let room = largestMiB * 1024 * 1024
   if ((await stat(path)).size > 2 * room) throw tooLarge()
   const zip = await readFile(path)
   const closed = closedInZip(zip)
   if (closed) throw new Error(closedArchive[closed]())
   const files = new Map<string, Uint8Array>()
-  for (const { name, unpack } of readZipEntries(zip)) {
-    if (name.split('/').some(part => part === '__MACOSX' || part === '..' || skillSkipFolders.has(part))) continue
+  const entries = readZipEntries(zip)
+  const skills = new Set(
+    entries.flatMap(({ name }) => (isSkillFileName(posix.basename(name)) ? posix.dirname(name) : [])),
+  )
+  for (const { name, unpack } of entries) {
+    const isLeftOut = (part: string, i: number, parts: string[]) =>
+      ['__MACOSX', '..'].includes(part) || (skillSkipFolders.has(part) && !skills.has(parts.slice(0, i + 1).join('/')))
+    if (name.split('/').some(isLeftOut)) continue
     const bytes = await unpack(room)
     if (!bytes) throw tooLarge()
     room -= bytes.length

@@ -1,11 +1,11 @@
-import { accessSync, constants, existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { accessSync, constants, existsSync, readdirSync, readFileSync, symlinkSync, truncateSync } from 'node:fs'
 import { deflateRawSync } from 'node:zlib'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { lacks } from '../../../tests/lacks'
 import { skillFile, skillsOnDisk } from '../skills.fixture'
 import { readSkillForEditor, saveOwnSkill } from './edit-skills'
-import { importSkillFiles } from './import-skills'
+import { type Company, importSkillFiles } from './import-skills'
 
 const zip = (files: Record<string, string>) =>
   zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])))
@@ -68,7 +68,7 @@ test.skipIf(lacks.links)(
     symlinkSync('../notes.md', at('in/folder/SKILL.md'))
     const paths = ['in/pack.zip', 'in/top.SKILL', 'in/top.SKILL', 'in/folder/SKILL.md', 'skills/top/SKILL.md'].map(at)
 
-    const { added, taken, errors } = await importSkillFiles(library, paths)
+    const { added, taken, errors } = await importSkillFiles(library, paths, async () => true)
     expect(added.map(({ name }) => name)).toEqual(['outer', 'inner', 'top', 'top', 'linked'])
     expect([taken, errors]).toEqual([['top'], []])
     const files = readdirSync(at('skills'), { recursive: true, encoding: 'utf8' }).filter(path => path.includes('.'))
@@ -88,7 +88,7 @@ test('an imported skill and an older one of its name both stay, and the older on
     'skills/pack/memo/SKILL.md': skillFile('memo'),
     'new.zip': zip({ 'a/SKILL.md': skillFile('letters', '', 'New.'), 'b/SKILL.md': skillFile('Memo') }),
   })
-  expect(await importSkillFiles(library, [at('new.zip')])).toEqual({
+  expect(await importSkillFiles(library, [at('new.zip')], async () => true)).toEqual({
     added: [
       { id: 'tavrin:mine-2', name: 'letters' },
       { id: 'tavrin:pack-2', name: 'Memo' },
@@ -127,7 +127,7 @@ test('a file that fails becomes a line, leaves nothing, and the others still com
     'unusual.zip',
     'whole.zip',
   ].map(at)
-  expect((await importSkillFiles(library, paths)).errors).toEqual([
+  expect((await importSkillFiles(library, paths, async () => true)).errors).toEqual([
     'short.zip：不是有效的 zip 文件',
     'none.zip：压缩包里没有找到 SKILL.md',
     expect.stringMatching(/^broken\.zip：/),
@@ -137,4 +137,33 @@ test('a file that fails becomes a line, leaves nothing, and the others still com
     expect.stringMatching(/^unusual\.zip：压缩包的压缩方式不常见/),
   ])
   expect(readdirSync(at('skills'))).toEqual(['whole'])
+})
+
+test('what lies beside a downloaded SKILL.md comes along only when the user says so, and never above 200 MB', async () => {
+  const { at, library } = skillsOnDisk({
+    'Downloads/SKILL.md': skillFile('one'),
+    'Downloads/tax.pdf': '12345',
+    'Downloads/photos/me.jpg': '12345',
+    'large/SKILL.md': skillFile('two'),
+    'large/film.mp4': '',
+  })
+  truncateSync(at('large/film.mp4'), 201 * 1024 * 1024)
+  const asked: Company[] = []
+  const comesAlong = async (company: Company) => asked.push(company) > 1
+  const paths = ['Downloads/SKILL.md', 'Downloads/SKILL.md', 'large/SKILL.md'].map(at)
+  const { added, errors } = await importSkillFiles(library, paths, comesAlong)
+  expect(added.map(({ name }) => name)).toEqual(['one', 'one', 'two'])
+  expect(asked).toEqual(Array(2).fill({ folder: at('Downloads'), files: 2, size: 10 }))
+  expect(errors).toEqual(['SKILL.md：已导入，但旁边的文件超过 200 MB，没有一起导入'])
+  expect(library.listSkills().map(({ files }) => files)).toEqual([0, 2, 0])
+})
+
+test.each(['Build', 'dist', 'Venv'])('a skill named "%s" is one like any other, also in an archive', async name => {
+  const { at, library } = skillsOnDisk({
+    'in.zip': zip({ [`${name.toLowerCase()}/SKILL.md`]: skillFile(`${name} 2`) }),
+    'skills/node_modules/x/SKILL.md': skillFile('module'),
+  })
+  saveOwnSkill(library, { name, description: 'a', body: 'Go' }, {})
+  await importSkillFiles(library, [at('in.zip')], async () => true)
+  expect(library.listSkills().map(skill => skill.name)).toEqual([name, `${name} 2`])
 })
