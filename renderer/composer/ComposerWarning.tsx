@@ -1,12 +1,7 @@
 import { activeVariant, type Conversation } from '../../shared/chat/conversation'
-import {
-  isMediaModel,
-  isPictureModel,
-  isVideoModelEntry,
-  largestWholeVideo,
-  readsVideoNatively,
-} from '../../shared/models/model-kinds'
-import type { ModelChoice, ModelEntry } from '../../shared/models/providers'
+import { modelFacts } from '../../shared/models/model-facts'
+import { isMediaModel, isPictureModel, isVideoModelEntry, largestWholeVideo } from '../../shared/models/model-kinds'
+import type { ModelChoice } from '../../shared/models/providers'
 import { translate } from '../../shared/texts/translate'
 import { WarningIcon } from '../kit/icons'
 import { currentConversation, useStore } from '../state'
@@ -23,7 +18,7 @@ export function ComposerWarning({ chips, choice }: { chips: PendingAttachment[];
         model.label ?? model.id,
         provider.name,
       )
-    : warningFor(chips, model)
+    : warningFor(chips, choice)
   return (
     text && (
       <p className="composer-warn" role="alert">
@@ -44,13 +39,14 @@ function goneModel(conversation: Conversation | undefined, { provider, model }: 
   return last && (last.model !== model.id || last.providerName !== provider.name) ? own.model : undefined
 }
 
-function warningFor(chips: PendingAttachment[], model: ModelEntry): string | undefined {
+function warningFor(chips: PendingAttachment[], { model, provider }: ModelChoice): string | undefined {
   const has = (...kinds: PendingAttachment['kind'][]) => chips.some(chip => !chip.leaving && kinds.includes(chip.kind))
   // Of a video, most models get stills and what is said in it.
   if (has('image', 'video') && !model.vision && !isPictureModel(model.id) && !isVideoModelEntry(model)) {
     return translate('当前模型可能无法识别图片，可切换到支持视觉的模型')
   }
-  if (readsVideoNatively(model.id) && chips.some(({ kind, size }) => kind === 'video' && size > largestWholeVideo)) {
+  const { watches } = modelFacts(model, provider)
+  if (watches && chips.some(({ kind, size }) => kind === 'video' && size > largestWholeVideo)) {
     return translate('视频太大，没法整个发给模型：它会看到其中几帧画面')
   }
   if (has('audio') && !isMediaModel(model.id)) {

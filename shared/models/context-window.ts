@@ -11,7 +11,8 @@ export interface ContextWindow {
 /** The first match counts, so special cases stand before their family. */
 const knownWindows: [RegExp, number][] = [
   [/gpt-4\.1/, 1_047_576],
-  [/gpt-5/, 272_000],
+  [/gpt-5\.4-(mini|nano)|gpt-5(?!\.[4-9])/, 272_000],
+  [/gpt-([5-9]|\d\d)/, 922_000],
   [/gpt-4o|gpt-4-turbo|gpt-4-1106|gpt-4-0125/, 128_000],
   [/gpt-oss/, 131_072],
   [/gpt-4\b/, 8192],
@@ -21,16 +22,20 @@ const knownWindows: [RegExp, number][] = [
   [/gemini/, 1_048_576],
   [/gemma-?3/, 131_072],
   [/gemma/, 8192],
+  [/deepseek-(flash|v[4-9])/, 1_048_576],
   [/deepseek/, 131_072],
   [/qwen-long/, 10_000_000],
   [/qwen-turbo|qwen-?flash|qwen3-coder-(plus|flash)/, 1_000_000],
+  [/qwen(3\.8|[4-9])/, 1_000_000],
   [/qwen3-max/, 262_144],
   [/qwen-max/, 32_768],
   [/qwen|qwq/, 131_072],
   [/kimi-k2.*0711/, 131_072],
   [/kimi-k2/, 262_144],
+  [/kimi-k[3-9]/, 1_048_576],
   [/kimi|moonshot/, 131_072],
   [/glm-4-long/, 1_000_000],
+  [/glm-(5\.[3-9]|[6-9])/, 1_000_000],
   [/glm-4\.[6-9]|glm-5/, 200_000],
   [/glm/, 131_072],
   [/doubao-seed|seed-1\.[6-9]/, 262_144],
@@ -78,7 +83,7 @@ function writtenWindow(id: string): number | undefined {
 function claudeWindow(id: string): number | undefined {
   if (/fable|mythos/.test(id)) return 1_000_000
   if (!id.includes('claude')) return undefined
-  return !id.includes('haiku') && (claudeVersionOf(id) ?? 0) >= 4.6 ? 1_000_000 : 200_000
+  return (claudeVersionOf(id) ?? 0) >= (id.includes('haiku') ? 5.5 : 4.6) ? 1_000_000 : 200_000
 }
 
 function isWindow(tokens: number | undefined): tokens is number {

@@ -2,7 +2,7 @@ import { type ContextWindow, resolveContextWindow } from './context-window'
 import type { EffortProfile } from './effort'
 import { type EffortProvider, effortProfileFor } from './effort-profiles'
 import { isLocalEndpoint } from './endpoints'
-import { readsVideoNatively } from './model-kinds'
+import { watchesByName } from './model-kinds'
 import { newModelEntry } from './provider-presets'
 import type { ModelCaps, ModelEntry } from './providers'
 
@@ -28,7 +28,7 @@ export function modelFacts(entry: ModelEntry | string, service: EffortProvider):
   return {
     window: resolveContextWindow(model, isLocalEndpoint(service.baseURL, service.preset)),
     vision: model.vision,
-    watches: watches ?? readsVideoNatively(model.id),
+    watches: watches ?? watchesByName(model.id),
     effort: effortProfileFor(model.id, service, model.caps?.thinking),
     ...(answer && { answer }),
     ...(tools !== undefined && { tools }),

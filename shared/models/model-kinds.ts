@@ -60,10 +60,24 @@ export function isVideoModelEntry({ id, caps, api = 'auto' }: ModelEntry): boole
 /** No service takes more in one request: in base64 these are 100 MB. */
 export const largestWholeVideo = 75 * 1024 * 1024
 
-/** A chat model that takes whole videos. */
-export function readsVideoNatively(id: string): boolean {
-  return /gemini|omni|qwen[\w.-]*vl|qvq|glm-4\.?\d*v|doubao-seed|seed-1[-.][6-9]|minicpm-[vo]/i.test(id)
+/** Models that take pictures, as far as their names tell. */
+export function seesByName(id: string): boolean {
+  return picturesInNames.test(id) || watchesByName(id)
 }
+
+/** The same for whole videos. */
+export function watchesByName(id: string): boolean {
+  return videosInNames.test(id)
+}
+
+const videosInNames = anyOf(
+  /gemini|omni|qwen[\w.-]*vl|qvq|qwen(3\.8|[4-9])(?!.*coder)|kimi-k[3-9]|minicpm-[vo]/,
+  /glm-[\d.]*\dv|glm-(5\.[3-9]|[6-9]).*flash|doubao-seed(?!.*code)|seed-1[-.][6-9]/,
+)
+const picturesInNames = anyOf(
+  /vl|vision|4o|gpt-(4\.1|4-turbo|[5-9]|\d\d)|claude|fable|mythos|llava|pixtral|internvl|moondream|\bo[34]\b|o[34]-/,
+  /gemma-[3-9]|llama-4|kimi-(latest|k2\.[5-9])|step-1v|qwen3\.[5-7](?!.*coder)|deepseek-flash|glm-5\.[4-9]|grok-[4-9]/,
+)
 
 export function isImageModelEntry(model: ModelEntry): boolean {
   return !isVideoModelEntry(model) && (model.caps?.image === true || isPictureModel(model.id))

@@ -1,5 +1,6 @@
 import { randomId } from '../basics/random-id'
 import { translate } from '../texts/translate'
+import { seesByName } from './model-kinds'
 import type { ModelEntry, ProviderEntry } from './providers'
 
 /** A model service that we know how to set up. */
@@ -132,20 +133,8 @@ export function newProviderFromPreset({ preset, name, baseURL, models }: Provide
 }
 
 export function newModelEntry(id: string, enabled = true): ModelEntry {
-  return { id, enabled, vision: visionModelPattern.test(id) }
+  return { id, enabled, vision: seesByName(id) }
 }
-
-/** Models that take pictures, as far as their names tell. */
-const visionModelPattern = new RegExp(
-  [
-    'vl|vision|4o|gpt-4\\.1|gpt-4-turbo|gpt-5|gemini|claude|qvq|omni|llava|pixtral|minicpm-v|internvl|moondream',
-    'gemma-3|llama-4|kimi-latest|step-1v|yi-vision',
-    '\\bo[34]\\b|o[34]-',
-    'glm-(4\\.)?\\dv',
-    '-v\\d?-',
-  ].join('|'),
-  'i',
-)
 
 /** The service can't be asked before the user has entered a key. */
 export function needsApiKey(provider: ProviderEntry): boolean {

@@ -40,13 +40,13 @@ it('drops what would trip or mislead the rest of the program', () => {
     computer: { apps: [allowed, { ...allowed, tier: 'root' }, { tier: 'full' }, null, 'notes'] },
   })
   expect(settings).toMatchObject({ onboarded: false, providers: [], projects: [] })
-  expect(settings.thinking).toEqual({ efforts: { 'a|b': 'low' }, rejected: {} })
+  expect(settings.thinking).toEqual({ efforts: { 'a|b': 'low' }, rejected: {}, v: 2 })
   expect(settings.computer).toEqual({ enabled: true, apps: [allowed] })
 })
 
 it('takes the default for a value that cannot stand there', () => {
   const service = { id: 'a', name: 'A', apiKey: 'key' }
-  const model = { id: 'm', enabled: true }
+  const model = { id: 'm', enabled: true, vision: false }
   const settings = mergeSettings({
     userName: null,
     theme: 5,
@@ -59,6 +59,22 @@ it('takes the default for a value that cannot stand there', () => {
   const { userName, theme, avatar, workspace, context } = settingsDefaults
   expect(settings).toMatchObject({ userName, theme, avatar, workspace, context, proxy: { mode: 'custom', url: '' } })
   expect(settings.providers).toEqual([{ ...service, preset: 'custom', baseURL: '', models: [model] }])
+})
+
+it('forgets once which efforts were refused, and takes an eye that no name explains for the user’s', () => {
+  const see = (id: string, vision: boolean) => ({ id, enabled: true, vision })
+  const models = [see('gpt-6-sol', false), see('gpt-4o', false), see('deepseek-v4-pro', true), see('any', true)]
+  const older = { providers: [{ id: 'a', models }], thinking: { rejected: { 'a|gpt-4o': 1 } } }
+  const settings = mergeSettings(older)
+  expect(settings.providers[0]?.models.map(({ vision, visionSet = false }) => [vision, visionSet])).toEqual([
+    [true, false],
+    [false, true],
+    [false, false],
+    [true, true],
+  ])
+  expect(settings.thinking.rejected).toEqual({})
+  const thinking = { ...settings.thinking, rejected: { 'a|any': 2 } }
+  expect(mergeSettings({ ...settings, thinking })).toEqual({ ...settings, thinking })
 })
 
 it('tells apart what was written by hand without an id, or copied with one', () => {

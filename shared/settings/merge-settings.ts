@@ -8,10 +8,18 @@ import {
   type ModelRef,
   type ProbeResult,
   type ProviderEntry,
+  type ThinkingCaps,
 } from '../models/providers'
 import type { Project } from '../project'
+import { withEyesOf } from './older-models'
 import { type PowerSettings, powerDefaults } from './power'
-import { type AppGrant, type ContextSettings, settingsDefaults as defaults, type Settings } from './settings'
+import {
+  type AppGrant,
+  type ContextSettings,
+  settingsDefaults as defaults,
+  type Settings,
+  thinkingVersion,
+} from './settings'
 
 const { text, number, list, table, record, or } = shape
 const words = or(text, '')
@@ -40,7 +48,16 @@ function entries<Entry>(entry: Shape<Entry>): Shape<Entry[]> {
   }
 }
 
-const caps = record<ModelCaps>({}, { durations: list(number), resolutions: list(text), ratios: list(text) })
+const caps = record<ModelCaps>(
+  {},
+  {
+    ...{ context: number, answer: number, ends: text, durations: list(number), resolutions: list(text) },
+    ...{
+      ratios: list(text),
+      thinking: record<ThinkingCaps>({ levels: list(text) }, { default: text, types: list(text) }),
+    },
+  },
+)
 const mediaPrice = shape.kinds<MediaPrice>(
   'per',
   { image: record({ price: number }) },
@@ -117,8 +134,10 @@ export function mergeSettings(stored: unknown): Settings {
   const media = filled(defaults.media, saved.media)
   const computer = filled(defaults.computer, saved.computer)
   const top = filled(defaults, saved)
+  const isOlder = saved.thinking?.v !== thinkingVersion
   return {
     ...top,
+    ...(isOlder && { providers: top.providers.map(withEyesOf) }),
     voice: filled(defaults.voice, saved.voice),
     capture: filled(defaults.capture, saved.capture),
     context: filled(defaults.context, saved.context),
@@ -133,7 +152,8 @@ export function mergeSettings(stored: unknown): Settings {
     computer: { ...computer, apps: computer.apps.filter(isAppGrant) },
     thinking: {
       efforts: { ...saved.thinking?.efforts },
-      rejected: { ...saved.thinking?.rejected },
+      rejected: isOlder ? {} : { ...saved.thinking?.rejected },
+      v: thinkingVersion,
     },
     power: powerSettingsOf(saved),
     // Whoever has settings without this mark is a user from before the first-run guide.

@@ -198,7 +198,11 @@ export interface ThinkingSettings {
   efforts: Record<ModelKey, EffortLevel>
   /** When a service refused the effort fields of a model; they are left out since. */
   rejected: Record<ModelKey, number>
+  /** Missing where an earlier version stored them, which asked many services in words that they refuse. */
+  v?: typeof thinkingVersion
 }
+
+export const thinkingVersion = 2
 
 /** Models that run on this computer. */
 export interface LocalModelSettings {
@@ -385,7 +389,7 @@ export const settingsDefaults: Settings = {
     background: true,
     defaults: { resolution: '720p', ratio: '16:9', duration: '5' },
   },
-  thinking: { efforts: {}, rejected: {} },
+  thinking: { efforts: {}, rejected: {}, v: thinkingVersion },
   local: { preload: true, keepAlive: '30m' },
   update: { auto: true },
   computer: { enabled: true, apps: [] },

@@ -1,12 +1,12 @@
 import type { ChatRequest } from '../../../shared/chat/chat'
-import { resolveContextWindow } from '../../../shared/models/context-window'
 import { type EffortLevel, effortRequestFields, pickEffort } from '../../../shared/models/effort'
-import { effortProfileFor } from '../../../shared/models/effort-profiles'
 import { isLocalEndpoint, staysHere } from '../../../shared/models/endpoints'
 import { enabledModels } from '../../../shared/models/model-choice'
+import { modelFacts } from '../../../shared/models/model-facts'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
+import { factsOf } from '../../models'
 
 /** What the request of a sub-agent takes instead of its caller's. A field that is there but undefined is taken away. */
 export type ModelOverrides = Partial<
@@ -44,7 +44,10 @@ export function chooseSubAgentModel(
   const request = other ? overridesFor(other, caller) : {}
   const missing = name && !found && (called || !wish.soft)
   const note = `the model "${name}" isn't set up in Tavrin, so it runs on ${standard?.model.id ?? caller.model}`
-  return { request: { ...request, think: thinkingFor(request, wish.effort, caller) }, ...(missing && { note }) }
+  return {
+    request: { ...request, think: thinkingFor(request, wish.effort, caller, settings) },
+    ...(missing && { note }),
+  }
 }
 
 /** Ids that can be asked for. */
@@ -98,7 +101,7 @@ function overridesFor({ provider, model }: ModelChoice, { power }: ChatRequest):
     vision: model.vision || undefined,
     power: power && {
       ...power,
-      window: resolveContextWindow(model, false).tokens,
+      window: modelFacts(model, provider).window.tokens,
       ...(!model.vision && { see: undefined }), // its tools would show it their pictures, which its service refuses
     },
   }
@@ -109,11 +112,11 @@ function thinkingFor(
   request: ModelOverrides,
   effort: EffortLevel | undefined,
   caller: ChatRequest,
+  { providers }: Settings,
 ): ChatRequest['think'] {
   if (!request.model && !effort) return caller.think
   const wanted = effort ?? caller.think?.effort
-  const { baseURL = caller.baseURL, preset = caller.preset, model = caller.model } = request
-  const profile = effortProfileFor(model, { baseURL, preset })
+  const { effort: profile } = factsOf(providers, { ...caller, ...request })
   if (!wanted || profile.kind === 'always' || profile.stops.length === 0) return undefined
   return effortRequestFields(profile, pickEffort(profile, wanted))
 }

@@ -12,7 +12,8 @@ import {
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
-import { isMediaModel, largestWholeVideo, readsVideoNatively } from '../../../shared/models/model-kinds'
+import { modelFacts } from '../../../shared/models/model-facts'
+import { isMediaModel, largestWholeVideo } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
 import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../../shared/settings/power'
 import type { Settings } from '../../../shared/settings/settings'
@@ -77,7 +78,7 @@ export function turnFlagsOf({ conversation, settings, choice }: TurnBasis): Turn
   return {
     vision: model.vision,
     see: chats && model.vision && powerOf({ conversation, settings, choice }).see,
-    wholeVideo: chats ? (readsVideoNatively(model.id) ? largestWholeVideo : 0) : Infinity,
+    wholeVideo: chats ? (modelFacts(model, provider).watches ? largestWholeVideo : 0) : Infinity,
     local: isLocalEndpoint(provider.baseURL, provider.preset),
     serverWeb: settings.webSearch.anthropicServer === true && (model.format ?? apiFormatOf(provider)) === 'anthropic',
     research: chats && conversation.research === true,

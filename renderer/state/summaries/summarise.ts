@@ -1,5 +1,4 @@
-import { resolveContextWindow } from '../../../shared/models/context-window'
-import { isLocalEndpoint } from '../../../shared/models/endpoints'
+import { modelFacts } from '../../../shared/models/model-facts'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/models/providers'
@@ -66,7 +65,7 @@ function roomOf(choice: ModelChoice): number {
 }
 
 function windowOf({ provider, model }: ModelChoice): number {
-  return resolveContextWindow(model, isLocalEndpoint(provider.baseURL, provider.preset)).tokens
+  return modelFacts(model, provider).window.tokens
 }
 
 async function summarisePart(
