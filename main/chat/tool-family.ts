@@ -46,8 +46,11 @@ export interface ToolOffer {
   repeatable?: boolean
   /** Its calls name media of the conversation, and may name those of the open folders by their paths. */
   namesMedia?: true
-  /** Copies a picture, video or sound of the open folders into the conversation. Answers its address, or null. */
-  lendMedia?(path: string, signal: AbortSignal): Promise<string | null>
+  /**
+   * Copies a picture, video or sound of the open folders into the conversation. Answers its address, or null. `before`: the
+   * one that it was given last, which it keeps while it is unchanged.
+   */
+  lendMedia?(path: string, signal: AbortSignal, before?: string): Promise<string | null>
   /** For calls that build on each other: once one has failed, this answers the family's later calls of that step. */
   afterFailure?(call: ToolRun): ToolResult
   /** Told to the model when the family joins a running turn. */

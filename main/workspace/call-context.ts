@@ -34,9 +34,9 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
       seeLong: bytes => longPictureParts(bytes, platform.pictures),
     }),
     async fileOfChat(id) {
-      const { pdfs = [], documents = [], files = [] } = turn.request
+      const { pdfs = [], sent: all = [], files = [] } = turn.request
       const sent = turn.media.find(id) ?? pdfs.findLast(file => file.id === id) ?? lastNamed(pdfs, id)
-      const named = lastNamed(documents, id)
+      const named = lastNamed(all, id)
       const made = named ?? files.find(file => file.id === id)
       const deck = slides?.deckOf(turn, id)
       const earlier = sent || made || deck ? undefined : fileOfEarlierChat(program, turn, id)

@@ -52,7 +52,8 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
           if (sub?.worktree && isFileTool(call.name)) noteMade(sub.worktree, result)
           return instructions ? instructions.tellWith(result) : result
         },
-        lendMedia: (path, signal) => lendMedia(path, { roots, mode: modeOf(turn), signal }, program, signal),
+        lendMedia: (path, signal, before) =>
+          lendMedia(path, { roots, mode: modeOf(turn), signal }, program, signal, before),
         review: message => review.run(message),
       }
     },

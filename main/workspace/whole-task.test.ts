@@ -6,7 +6,7 @@ import type { ChatEvent } from '../../shared/chat/turn-events'
 import type { ApprovalMode } from '../../shared/settings/settings'
 import { settingsDefaults } from '../../shared/settings/settings'
 import { lacks } from '../../tests/lacks'
-import type { ToolFamily } from '../chat'
+import type { ToolFamily, ToolRun } from '../chat'
 import { type Chat, familyOf, startChat, textIn } from '../chat/engine.fixture'
 import { enginesFromPackages } from '../safety/engines.fixture'
 import { type Program, storeFile } from '../shell'
@@ -263,6 +263,31 @@ test('a picture of the folder can be named where an id belongs, and belongs to t
   ])
   const [, ref = ''] = /"ref":"([^"]+)"/.exec(JSON.stringify(cards[0])) ?? []
   expect(readFileSync(chat.program.attachments.attachmentPathOfRef(ref) ?? '', 'utf8')).toBe('cat')
+})
+
+test('a path means the picture as it is now: a changed one gets a new id, and the old one stays as it was', async () => {
+  const space = new Workspace({ 'chart.png': 'March' })
+  const given: unknown[] = []
+  const show = ({ args }: ToolRun) => {
+    given.push(args.image)
+    return { ok: true, text: 'Shown.', meta: { kind: 'other' } }
+  }
+  const draw = () => {
+    space.write('chart.png', 'April')
+    return { ok: true, text: '', meta: { kind: 'other' } }
+  }
+  const call = '#call show {"image": "chart.png"}'
+  const script = [call, call, '#call draw {}', call, call, '#say Done.'].join(' #then ')
+  const family = familyOf({ show, draw }, { namesMedia: true, repeatable: true })
+  const { chat, cards } = await work(space, [script], 'ask', false, [family])
+  expect(given).toEqual(['i1', 'i1', 'i2', 'i2'])
+  expect(JSON.stringify(chat.service.requests.at(-1)?.body.messages)).toContain('chart.png is i2')
+  const refs = cards.flatMap(({ meta }) => [...JSON.stringify(meta).matchAll(/"ref":"([^"]+)"/g)].map(([, ref]) => ref))
+  const { attachments } = chat.program
+  expect(refs.map(ref => readFileSync(attachments.attachmentPathOfRef(ref ?? '') ?? '', 'utf8'))).toEqual([
+    'March',
+    'April',
+  ])
 })
 
 test.skipIf(lacks.git)(

@@ -48,8 +48,8 @@ export interface ChatRequest {
   decks?: DeckRecord[]
   files?: MadeFile[]
   pdfs?: PdfEntry[]
-  /** The tables, Word files and archives the user sent. */
-  documents?: SentFile[]
+  /** All files the user sent. */
+  sent?: SentFile[]
   /** Present when the messages don't hold all of the chat. */
   earlier?: EarlierPart
   /** The model worked with the computer in one of the last answers. */

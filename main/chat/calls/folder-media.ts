@@ -12,7 +12,7 @@ const mediaInHtml = /((?:src|poster) ?= ?["'] ?|url\(["']?)([^"'<>\s][^"'<>\r\n]
 
 /**
  * The arguments of a call with ids in place of the media that it names by their names or paths.
- * Those of the open folders come into the conversation, as if the user had sent them.
+ * Those of the open folders come into the conversation, as if the user had sent them, and again when they have changed.
  */
 export async function withFolderMedia<Args>(
   turn: RunningTurn,
@@ -26,11 +26,14 @@ export async function withFolderMedia<Args>(
   })
   const lenders = [...turn.offers.values()].flatMap(({ lendMedia }) => lendMedia ?? [])
   for (const path of named) {
-    const isKnown = /^[a-z][\w+.-]+:\/\/|^data:/i.test(path) || turn.media.find(path)
-    const kind = isKnown ? null : kindOf(path)
+    const known = turn.media.find(path)
+    const isOther =
+      /^[a-z][\w+.-]+:\/\/|^data:/i.test(path) || (known && !(known.from === 'folder' && known.name === path))
+    const kind = isOther ? null : kindOf(path)
     for (const lend of kind ? lenders : []) {
-      const ref = await lend(path, turn.signal)
-      if (ref && kind) brought.set(path, turn.media.add({ kind, ref, name: path, from: 'folder' }))
+      const ref = await lend(path, turn.signal, known?.ref)
+      if (ref && kind && ref !== known?.ref)
+        brought.set(path, turn.media.add({ kind, ref, name: path, from: 'folder' }))
     }
   }
   const idOf = (path: string) => (brought.get(path) ?? turn.media.find(path))?.id ?? path

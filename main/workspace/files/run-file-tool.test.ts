@@ -608,6 +608,19 @@ test('a long text that the user sent can be read on, by its name', async () => {
   expect((await space.run('read_file', { path: 'b.log' })).ok).toBe(false)
 })
 
+test('a name to copy means the file of the folder, unless that is the target; an id what the chat has', async () => {
+  const space = new Workspace({ 'budget.txt': 'folder', d2: 'folder' })
+  space.context.fileOfChat = async () => ({ bytes: strToU8('sent'), ext: 'txt' })
+  const copied = async (file: string, path: string) => {
+    await space.run('write_file', { path, file })
+    return space.read(path)
+  }
+  expect(await copied('budget.txt', 'copy.txt')).toBe('folder')
+  expect(await copied('other.txt', 'copy2.txt')).toBe('sent')
+  expect(await copied('d2', 'copy3.txt')).toBe('sent')
+  expect(await copied('./budget.txt', 'budget.txt')).toBe('sent')
+})
+
 test('a calendar has the line ends that it needs', async () => {
   const space = new Workspace()
   await space.run('write_file', { path: 'a.ics', content: 'BEGIN:VCALENDAR\nEND:VCALENDAR\n' })

@@ -4,12 +4,14 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import { extentText } from '../../../shared/workspace'
+import { samePath } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { contentHashOf } from '../disk/content-hash'
 import { fileAt, fileInside } from '../disk/file-at'
 import { largestText, readGuarded } from '../disk/guarded-file'
 import { statOf } from '../disk/stat-of'
 import type { ChatFile, FileToolContext } from '../file-tool'
+import { existingToolPath } from '../tool-path'
 import { undoneVersion } from '../undo/undone-version'
 import { workOnFile } from '../work-on-file'
 import { changeFile } from './edit/change-file'
@@ -18,13 +20,15 @@ import { assertText, isText } from './edit/text-name'
 
 /**
  * Puts a copy of what the conversation has, such as a deck that was made in it, of an earlier version or of a file into an
- * open folder, as it is.
+ * open folder, as it is. A name means the folder's file, unless that is the one to be written.
  */
 export async function saveCopy(id: string, path: string, context: FileToolContext): Promise<ToolResult> {
+  const isTarget = samePath(await existingToolPath(id, context.roots), path)
   const file: ChatFile | null =
-    (await context.fileOfChat(id)) ??
+    (/^[a-z]\d+$/i.test(id) ? await context.fileOfChat(id) : null) ??
     (await undoneVersion(id, context)) ??
-    (await fileAt(id, context)) ??
+    (isTarget ? null : await fileAt(id, context)) ??
+    (await context.fileOfChat(id)) ??
     (await fileInside(id, outer => context.fileOfChat(outer)))
   if (!file) throw new ToolInputError(translate('这个对话里没有文件 {0}', id))
   assertFits(id, file, path, context)

@@ -26,11 +26,11 @@ import { thinkFields } from '../models/effort'
 import { buildChatMessages, messagesLeftOut } from './chat-messages'
 import { toolsCalled } from './honesty-note'
 import {
+  allSentFiles,
   collectMadeFiles,
   collectMediaCatalogue,
   collectSlideDecks,
   pdfAttachments,
-  sentDocuments,
 } from './media-catalogue'
 import { projectPrompt } from './system-prompt'
 import type { TurnFlags } from './turn-flags'
@@ -164,7 +164,7 @@ function chatFields(
     decks: collectSlideDecks(history),
     files: collectMadeFiles(history),
     pdfs: pdfAttachments(history),
-    documents: sentDocuments(history),
+    sent: allSentFiles(history),
     needs: recentNeeds(history),
     ...(research && { research }),
     ...(hasServers && { mcp: { loaded: recentMcpTools(history) } }),

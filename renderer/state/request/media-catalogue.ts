@@ -10,7 +10,7 @@ import {
   toolMeta,
 } from '../../../shared/chat/conversation'
 import { type GenPart, promptStart } from '../../../shared/chat/generation'
-import { fileKind, isDocument } from '../../../shared/formats/file-kinds'
+import { fileKind } from '../../../shared/formats/file-kinds'
 import { type MediaItem, mediaLetters } from '../../../shared/media/media-item'
 import { isSubtitleFile } from '../../../shared/media/srt'
 import type { ToolMeta } from '../../../shared/tools/tool'
@@ -181,16 +181,11 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
   }))
 }
 
-/** PDFs and decks have lists of their own. */
-export function sentDocuments(messages: Message[]): SentFile[] {
-  const isWanted = (name: string) => {
-    const kind = fileKind(name) ?? ''
-    return ['zip', 'table'].includes(kind) || (isDocument(name) && !['pdf', 'pptx'].includes(kind))
-  }
-  return sentFiles(messages, isWanted).map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
+export function allSentFiles(messages: Message[]): SentFile[] {
+  return sentFiles(messages).map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
 }
 
-function sentFiles(messages: Message[], isWanted: (name: string) => boolean): (Attachment & { file: string })[] {
+function sentFiles(messages: Message[], isWanted = (_name: string) => true): (Attachment & { file: string })[] {
   return messages
     .flatMap(message => (message.role === 'user' ? (message.attachments ?? []) : []))
     .filter((one): one is Attachment & { file: string } => Boolean(one.file) && isWanted(one.name))
