@@ -3,6 +3,8 @@ import { effortRequestFields, pickEffort } from '../../../shared/models/effort'
 import { modelFacts } from '../../../shared/models/model-facts'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import type { ToolDeclaration } from '../../../shared/tools/tool'
+import { streamChatCompletion } from '../../models'
+import { callWith } from '../../models/model-call.fixture'
 import { familyOf, startChat, textIn } from '../engine.fixture'
 
 vi.hoisted(() => {
@@ -52,6 +54,21 @@ test.each([
   const events = await ask([...earlier, { role: 'user', content: script }])
   expect(textIn(events)).toHaveLength(20_000)
   expect(service.requests).toHaveLength(3)
+})
+
+test.each([
+  ['api.deepseek.com', 'deepseek-flash', { type: 'function', function: { name: 'look' } }],
+  ['dashscope.aliyuncs.com', 'qwen4-max', { type: 'function', function: { name: 'look' } }],
+  ['api.moonshot.cn', 'kimi-k3', 'required'],
+  ['open.bigmodel.cn', 'glm-5.3', undefined],
+])('at %s, %s is made to call a tool as far as it can be', async (host, model, choice) => {
+  const { program, service } = await chatAt(host, model)
+  const baseURL = `http://${host}/v1`
+  const { fetch } = program.platform.net
+  await streamChatCompletion(
+    callWith('#call look {}', { baseURL, model }, { tools: [look], forcedTool: 'look', fetch }),
+  )
+  expect(service.requests.at(-1)?.body.tool_choice).toEqual(choice)
 })
 
 test('what was thought before a call goes back sealed, as it came', async () => {
