@@ -122,6 +122,8 @@ test.each([
   [400, 'Unrecognized request argument supplied: reasoning_effort', true],
   [422, 'This model does not support Thinking', true],
   [400, 'temperature may only be 1 when thinking is enabled', true],
+  [400, 'This model always engages in thinking and cannot be disabled; please use low, high, or max', true],
+  [400, "Unsupported value: 'none'. Supported values are: 'low' and 'high'.", true],
   [400, 'thinking about it. The model is unknown', false],
   [500, 'reasoning_effort', false],
 ])('%i "%s" refuses the thinking fields: %s', (status, body, refused) => {

@@ -62,6 +62,8 @@ const refusals = anyOf(
   /not support[^.\n]{0,20}(reasoning|thinking)/,
   /temperature[^.\n]{0,80}thinking|thinking[^.\n]{0,80}temperature/,
   /max_tokens[^.\n]{0,80}(budget|thinking)/,
+  // They name what they take: "Supported levels: high, low, max".
+  /(supported|use)\b[^.\n]{0,30}\blow\b/,
 )
 
 /** The service refused a request because of its thinking fields. */

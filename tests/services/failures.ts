@@ -10,6 +10,10 @@ export const failures = {
   moderated: failure(400, 'The request failed because the input text may contain sensitive information.'),
   memory: failure(500, 'model requires more system memory (41.3 GiB) than is available (13.2 GiB)'),
   model: failure(404, 'The model `practice` does not exist.'),
+  notOpen: {
+    status: 404,
+    body: '{"error":{"code":"ModelNotOpen","message":"Your account 2100 has not activated the model practice.","type":"NotFound"}}',
+  },
   endpoint: failure(404, 'Invalid URL (POST /v1/chat/completions)'),
   filter: failure(400, 'The request was blocked by our content policy.'),
   context: failure(400, "This model's maximum context length is {limit} tokens. Please reduce the length."),

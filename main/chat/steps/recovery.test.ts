@@ -29,6 +29,7 @@ test.each([
   ['balance', 'balance'],
   ['quota', 'balance'],
   ['model', 'model'],
+  ['notOpen', 'model'],
   ['filter', 'filter'],
   ['vision', 'vision'],
   ['variant', 'vision'],

@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import { HttpError, isStrayPage, serverErrorText } from './http-error'
-import { refusalKind } from './refusal-kind'
+import { type RefusalKind, refusalKind } from './refusal-kind'
 
 /** What a failed request to a model service says, and what can be done about it. */
 
@@ -23,6 +23,9 @@ const statusReasons: Record<number, () => string> = {
   404: () => translate('接口地址或模型不存在，请检查 API 地址和模型名称'),
   429: () => translate('请求过于频繁，或账户额度不足'),
 }
+
+/** Some services refuse with statuses that others have for something else. */
+const usualStatus: Partial<Record<RefusalKind, number>> = { gone: 404, busy: 429 }
 
 const networkReasons: [RegExp, () => string][] = [
   [/ERR_NAME_NOT_RESOLVED|ERR_INVALID_URL/, () => translate('无法解析服务器地址，请检查 API 地址或网络连接')],
@@ -65,8 +68,9 @@ export function strayPageText(): string {
 }
 
 function reasonOf(error: HttpError): string {
-  if (refusalKind(error) === 'money') return translate('账户余额或额度不足')
-  const reason = statusReasons[error.status]
+  const kind = refusalKind(error)
+  if (kind === 'money') return translate('账户余额或额度不足')
+  const reason = statusReasons[(error.status < 500 && kind && usualStatus[kind]) || error.status]
   if (reason) return reason()
   return error.status >= 500 ? translate('服务暂时不可用，请稍后再试') : translate('请求失败')
 }

@@ -35,8 +35,8 @@ export function refusalKind({ status, body }: Refusal): RefusalKind | null {
   const words = wordsIn(body)
   // Relays call it "model_not_found", too.
   if (noChannel.test(words)) return 'unserved'
-  if (status === 429) return kindOfTooMany(words)
   const names = refusalNames(body).join('\n')
+  if (status === 429 || names.includes('insufficientquota')) return kindOfTooMany(words)
   const sign =
     signs.find(({ names: own }) => own?.test(names)) ??
     signs.find(({ statuses, words: own }) => statuses?.includes(status) || own.test(words))
@@ -153,7 +153,7 @@ const signs: Sign[] = [
   },
   {
     kind: 'money',
-    names: /overdue|insufficient(user)?quota|freetieronly|openrouter(credits|keylimit)|^(1113|30001)$/m,
+    names: /overdue|insufficientuserquota|freetieronly|openrouter(credits|keylimit)|^(1113|30001)$/m,
     statuses: [402],
     words: anyOf(noMoney, spendLimit),
   },
