@@ -155,6 +155,8 @@ export type ChatErrorKind =
   | 'memory'
   /** No such model. */
   | 'model'
+  /** The model is there, but not for this account, or not now. */
+  | 'closed'
   | 'quota'
   | 'balance'
   /** Wrong or missing key. */

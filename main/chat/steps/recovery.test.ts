@@ -29,7 +29,7 @@ test.each([
   ['balance', 'balance'],
   ['quota', 'balance'],
   ['model', 'model'],
-  ['notOpen', 'model'],
+  ['notOpen', 'closed'],
   ['filter', 'filter'],
   ['vision', 'vision'],
   ['variant', 'vision'],

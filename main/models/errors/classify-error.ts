@@ -182,7 +182,7 @@ const rules: Rule[] = [
       ),
   },
   {
-    kind: 'model',
+    kind: 'closed',
     refusal: 'access',
     when: ({ names }) => names.includes('modelnotopen'),
     message: ({ name }) =>
@@ -190,7 +190,7 @@ const rules: Rule[] = [
       'https://console.volcengine.com/ark/region:ark+cn-beijing/openManagement',
   },
   {
-    kind: 'model',
+    kind: 'closed',
     refusal: 'access',
     when: ({ names }) => /(privacy|region)restricted/.test(names),
     message: ({ name, names }) =>
@@ -221,7 +221,7 @@ const rules: Rule[] = [
     },
   },
   {
-    kind: 'server',
+    kind: 'closed',
     refusal: 'unserved',
     message: ({ name }) => translate('这个服务现在没有能用{0}的线路。换一个模型，或者过一会儿再试。', name),
   },
