@@ -47,6 +47,7 @@ export { findFirstAnswer } from './probe/first-answer'
 export { parseModelCaps } from './probe/model-caps'
 export { probeProvider } from './probe/model-probe'
 export { listProviderModels } from './probe/provider-models'
+export { statedEfforts } from './service/learned-thinking'
 export { buildMultipart, type MultipartFile } from './service/multipart'
 export { apiStyleOf, factsOf, findProvider } from './service/provider-lookup'
 export {

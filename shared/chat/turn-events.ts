@@ -41,6 +41,8 @@ export type TurnEvent =
   | { type: 'effort_rejected' }
   /** The service named the real size of the model's context window. */
   | { type: 'context_learned'; tokens: number }
+  /** The service named all depths to which the model can think, in its own words and lowest first. */
+  | { type: 'efforts_learned'; levels: string[] }
   /** Of one more model request. */
   | { type: 'usage'; usage: RequestUsage }
   | { type: 'context'; context: ContextUsage }

@@ -4,7 +4,7 @@ import type { RequestUsage } from '../../../shared/chat/usage'
 import { estimateMessageTokens, estimateTokenParts, estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult } from '../../../shared/tools/tool'
-import { hostModelKey, thinkingSilentModels } from '../../models'
+import { findProvider, hostModelKey, statedEfforts, thinkingSilentModels } from '../../models'
 import { log, measureMedia } from '../../shell'
 import { rememberRefusedFiles } from '../media/refused-files'
 import { perTurn, type RunningTurn } from '../state/running-turn'
@@ -19,7 +19,17 @@ export function bookStep(turn: RunningTurn, step: ModelStep): void {
     turn.engine.program.usage.taskTool(turn.account.taskId, name)
   }
   noticeSilentThinking(turn, step.result)
+  tellEfforts(turn)
   rememberRefusedFiles(turn)
+}
+
+/** A refusal may have named them. The page keeps them with the model. */
+function tellEfforts(turn: RunningTurn): void {
+  const { baseURL, model, providerId } = turn.request
+  const levels = statedEfforts.get(hostModelKey(baseURL, model))
+  if (!levels) return
+  const known = findProvider(turn.settings.providers, providerId, baseURL)?.models.find(({ id }) => id === model)
+  if (levels.join() !== known?.caps?.thinking?.levels.join()) turn.emit({ type: 'efforts_learned', levels })
 }
 
 /** What a request has cost, in the usage book, in the task's budget and on the page. */

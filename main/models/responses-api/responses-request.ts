@@ -13,11 +13,6 @@ export interface Item {
   [field: string]: unknown
 }
 
-export interface ResponsesBody extends RequestBody {
-  input: Item[]
-  reasoning?: { effort?: string; summary?: 'auto' }
-}
-
 export interface ResponsesCall
   extends Pick<ModelCall, 'messages' | 'facts' | 'think' | 'noCalls'>,
     Partial<Pick<ModelCall, 'tools'>> {
@@ -28,7 +23,7 @@ export interface ResponsesCall
 /** The service takes no limit below it. */
 const shortestAnswer = 16
 
-export function responsesBody(call: ResponsesCall, stream = true): ResponsesBody {
+export function responsesBody(call: ResponsesCall, stream = true): RequestBody {
   const { request, messages, tools = [], facts, think, forcedTool, noCalls } = call
   const { model, temperature, convId } = request
   const longest = Math.max(request.maxTokens ?? 0, think?.minMaxTokens ?? 0)

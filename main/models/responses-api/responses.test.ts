@@ -2,12 +2,14 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createNet } from '../../../desktop/net/client'
 import { Routes, straight } from '../../../desktop/net/routes'
 import type { ChatRequest } from '../../../shared/chat/chat'
+import type { ProviderEntry } from '../../../shared/models/providers'
 import { type ModelService, startModelService } from '../../../tests/services/model'
 import { familyOf, startChat, textIn } from '../../chat/engine.fixture'
 import type { HttpError } from '../errors/http-error'
 import type { ModelCall } from '../model-call'
 import { callWith, toolsNamed } from '../model-call.fixture'
 import { streamOpenAi } from '../openai-interfaces'
+import { probeProvider } from '../probe/model-probe'
 
 const openAi = { address: 'http://api.openai.com/v1' }
 const png = 'data:image/png;base64,iVBORw0KGgo='
@@ -139,6 +141,23 @@ test.each<[string, Partial<ChatRequest>, Partial<ModelCall>, object]>([
   const { requests, result } = await ask('#say Yes', { model, ...request }, more)
   expect([first.result.content, result.content, requests.length]).toEqual(['Yes', 'Yes', 1])
   expect(requests[0]?.body).toMatchObject(sent)
+})
+
+test('depths that a refusal names are told, to be kept with the model', async () => {
+  const chat = await startChat(openAi)
+  const request = { baseURL: chat.service.remoteURL, model: 'gpt-6-astra', ...effort('none') }
+  const levels = ['low', 'medium', 'high', 'xhigh', 'max']
+  expect(await chat.ask('Hi', request)).toContainEqual(expect.objectContaining({ type: 'efforts_learned', levels }))
+})
+
+test('a check of a model finds out all that it can do, without a refusal', async () => {
+  const chat = await startChat(openAi)
+  const provider = { ...chat.service.settings.providers[0], baseURL: chat.service.remoteURL } as ProviderEntry
+  const { notes, ...found } = await probeProvider(provider, 'gpt-6-luna', chat.program)
+  expect([notes, found]).toMatchObject([{}, { chat: 'ok', stream: 'ok', tools: 'ok', thinking: 'ok', vision: 'ok' }])
+  expect(chat.service.requests.map(({ path, refused }) => [path, refused])).toEqual(
+    Array(5).fill(['/v1/responses', undefined]),
+  )
 })
 
 test('a refusal that names the other interface is obeyed, and remembered for that model', async () => {

@@ -2,6 +2,7 @@ import type { Net } from '../../../desktop'
 import { dropStaleSignIn, isAccountRelay } from '../../account'
 import { log } from '../../shell'
 import type { HttpError } from '../errors/http-error'
+import { acceptableWishes, learnWishes, type ThinkingWishes } from './learned-thinking'
 import {
   hostModelKey,
   isMaxTokensRefused,
@@ -23,7 +24,7 @@ import { refusalOf } from './responses'
 import { waysOf } from './service-ways'
 
 /** What both styles have in common. */
-export interface RequestBody {
+export interface RequestBody extends ThinkingWishes {
   model: string
   stream?: boolean
   max_tokens?: number
@@ -98,7 +99,7 @@ function limitNameIn({ input, max_completion_tokens, model }: RequestBody, baseU
 /** The body without what this model was seen to refuse, and with an answer that has room. */
 function acceptable(body: RequestBody, baseURL: string, room: number): RequestBody {
   const { max_tokens, max_completion_tokens, max_output_tokens, ...rest } = body
-  const { temperature, thinking, enable_thinking, ...others } = rest
+  const { temperature, thinking, enable_thinking, reasoning_effort, reasoning, include, ...others } = rest
   const key = hostModelKey(baseURL, body.model)
   const longest = Math.min(longestAnswers.get(key) ?? Infinity, room)
   const limit = limitOf(body) < Infinity ? Math.min(limitOf(body), longest) : room
@@ -111,6 +112,7 @@ function acceptable(body: RequestBody, baseURL: string, room: number): RequestBo
     ...(limit < Infinity && { [limitNameIn(body, baseURL)]: limit }),
     ...(temperature !== undefined &&
       takesTemperature && { temperature: Math.min(temperature, lowTemperatureModels.has(key) ? 1 : 2) }),
+    ...acceptableWishes(body, key),
     ...(enable_thinking !== undefined && !noThinkingSwitchModels.has(key) && { enable_thinking }),
     // Thinking counts towards the limit, and has to leave room for the answer.
     ...(thinking && {
@@ -129,6 +131,6 @@ function learnFrom(refusal: HttpError, sent: RequestBody, key: string): boolean 
   else if (Number(sent.temperature) > 1 && isTemperatureFaulted(refusal)) lowTemperatureModels.add(key)
   else if (sent.stream === false && isStreamDemanded(refusal)) streamOnlyModels.add(key)
   else if (sent.enable_thinking === false && isThinkingSwitchRefused(refusal)) noThinkingSwitchModels.add(key)
-  else return false
+  else return learnWishes(refusal, sent, key)
   return true
 }

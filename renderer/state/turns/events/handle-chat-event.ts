@@ -110,12 +110,20 @@ function learnFrom(event: ChatEvent): void {
     updateSettings(settings => markEffortRejected(settings, model.providerId, model.model))
   }
   if (told.type === 'context_learned') storeLearnedContext(model, told.tokens)
+  if (told.type === 'efforts_learned') storeLearnedEfforts(model, told.levels)
 }
 
 /** The size that the user set goes before what the service says. */
 function storeLearnedContext({ providerId, model }: ModelRef, tokens: number): void {
   patchProvider(providerId, ({ models }) => ({
     models: models.map(entry => (entry.id === model && !entry.context ? { ...entry, learnedContext: tokens } : entry)),
+  }))
+}
+
+function storeLearnedEfforts({ providerId, model }: ModelRef, levels: string[]): void {
+  const thinking = { levels, ...(!levels.includes('none') && { always: true as const }) }
+  patchProvider(providerId, ({ models }) => ({
+    models: models.map(entry => (entry.id === model ? { ...entry, caps: { ...entry.caps, thinking } } : entry)),
   }))
 }
 
