@@ -15,6 +15,7 @@ const atRest: Answers = {
   projectAgents: () => null,
   passage: () => null,
   chatLive: () => [],
+  listModels: () => [],
   openQuestions: () => [],
   agentsCutOff: () => [],
   tasksResumable: () => [],

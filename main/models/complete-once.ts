@@ -18,6 +18,7 @@ import { inItsInterface } from './openai-interfaces'
 import { postResponses, readResponses } from './responses-api/responses'
 import { responsesBody } from './responses-api/responses-request'
 import { bookAnswer } from './service/book-answer'
+import { withNewsOfModel } from './service/model-news'
 import { apiStyleOf, factsOf, findProvider } from './service/provider-lookup'
 import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './service/refusals'
 
@@ -31,7 +32,7 @@ export interface OneShotServices {
 export async function completeOnce(request: OneShotRequest, services: OneShotServices): Promise<string> {
   const since = Date.now()
   const timeoutMs = clamp(request.timeoutMs || 90_000, 10_000, 600_000)
-  const answer = await askFor(request, services, timeoutMs).catch(error => {
+  const answer = await withNewsOfModel(request, services.program, askFor(request, services, timeoutMs)).catch(error => {
     throw new Error(error instanceof HttpError ? describeRequestError(error) : errorMessage(error), { cause: error })
   })
   const text = stripThinkBlocks(answer.text).trim()

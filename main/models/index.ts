@@ -48,6 +48,7 @@ export { parseModelCaps } from './probe/model-caps'
 export { probeProvider } from './probe/model-probe'
 export { listProviderModels } from './probe/provider-models'
 export { statedEfforts } from './service/learned-thinking'
+export { withNewsOfModel } from './service/model-news'
 export { buildMultipart, type MultipartFile } from './service/multipart'
 export { apiStyleOf, factsOf, findProvider } from './service/provider-lookup'
 export {

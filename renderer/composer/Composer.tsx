@@ -3,6 +3,7 @@ import { isVideoModelEntry } from '../../shared/models/model-kinds'
 import { AgentPanelSlot } from '../agents'
 import { FoldedStart, mostInField } from '../content/texts/FoldedStart'
 import { endPastedTable, endsInTable } from '../content/texts/pasted-table'
+import { useModelChoice } from '../content/use-model-choice'
 import { classNames } from '../kit/class-names'
 import { PetStage } from '../pet'
 import { useStore, warmLocalModel } from '../state'
@@ -15,7 +16,7 @@ import { changeDraft, draftKeyOf, useDraft } from './drafts'
 import { useEmptyEscape } from './field/empty-escape'
 import { longText, MessageField } from './field/MessageField'
 import { placeholderFor } from './field/placeholder'
-import { useModelChoice } from './models/use-model-choice'
+import { GoneModelHint } from './models/GoneModelHint'
 import { RewoundHint } from './RewoundHint'
 import { SendButton } from './SendButton'
 import { SteerQueue } from './SteerQueue'
@@ -79,6 +80,7 @@ export function Composer({ empty }: { empty: boolean }) {
       <RewoundHint />
       <AttachmentRow chips={chips} media={media ?? []} onRefer={mentions.insert} />
       {choice && <ComposerWarning chips={chips} choice={choice} />}
+      {choice && <GoneModelHint choice={choice} />}
       {voice.state !== 'idle' && <VoiceStrip voice={voice} />}
       <WorkflowHint asked={ultracode.on ? 'word' : slash.asksWorkflow ? 'command' : null} choice={choice} />
       {slash.menu}

@@ -1,4 +1,4 @@
-import { enabledModels } from '../models/model-choice'
+import { livingModels } from '../models/model-choice'
 import { isImageModelEntry, isVideoModelEntry } from '../models/model-kinds'
 import type { GenerationApi, ModelChoice, VideoApiTemplate } from '../models/providers'
 import type { MediaModelSetting, Settings } from '../settings/settings'
@@ -29,7 +29,7 @@ export function resolveGenRoute(
 
 /** The models that can be picked for one kind of medium, in the order of the settings. */
 export function enabledRoutes(settings: Providers, kind: MediaRoute['kind']): MediaRoute[] {
-  return enabledModels(settings).flatMap(choice => {
+  return livingModels(settings).flatMap(choice => {
     const route = routeOf(choice)
     return route?.kind === kind ? route : []
   })

@@ -1,4 +1,5 @@
 import type { Settings } from '../settings/settings'
+import { isGone } from './model-end'
 import { needsApiKey } from './provider-presets'
 import type { ModelChoice, ModelRef } from './providers'
 
@@ -7,6 +8,11 @@ export function enabledModels({ providers }: Pick<Settings, 'providers'>): Model
   return providers
     .filter(provider => provider.enabled)
     .flatMap(provider => provider.models.filter(model => model.enabled).map(model => ({ provider, model })))
+}
+
+/** Those that the program may choose by itself. */
+export function livingModels(settings: Pick<Settings, 'providers'>): ModelChoice[] {
+  return enabledModels(settings).filter(({ model }) => !isGone(model))
 }
 
 export function hasUsableModel(settings: Pick<Settings, 'providers'>): boolean {
@@ -25,7 +31,8 @@ export function resolveModelChoice(
   const choices = enabledModels(settings)
   const ofProvider = choices.filter(({ provider }) => provider.id === ref?.providerId)
   const able = choices.filter(({ provider }) => !needsApiKey(provider))
-  const others = able.length > 0 ? able : choices
+  const living = able.filter(({ model }) => !isGone(model))
+  const others = [living, able, choices].find(list => list.length > 0) ?? []
   return (
     ofProvider.find(({ model }) => model.id === ref?.model) ??
     // The local engine holds one model, whose id changes with what is loaded.

@@ -21,6 +21,8 @@ export interface ProviderEntry {
   format?: ApiFormat
   /** No two with the same id. */
   models: ModelEntry[]
+  /** The day on which its list of models was last read: "2027-01-02". */
+  listedOn?: string
   /** What the last check of one of its models found. */
   probe?: ProbeResult
   /** Generation jobs that it runs at once: 1, 2, 3, 4 or 8. Absent: the program finds out by itself. */

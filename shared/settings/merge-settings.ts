@@ -81,7 +81,7 @@ const provider = record<ProviderEntry>(
     apiKey: words,
     models: or(list(model), []),
   },
-  { probe },
+  { probe, listedOn: text },
 )
 const project = record<Project>({ id: text, name: words, instructions: words, folders: texts, modelRef: modelChoice })
 /** What a program is given. People write `8080` or `true` there without quotes. */

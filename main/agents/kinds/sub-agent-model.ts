@@ -1,7 +1,7 @@
 import type { ChatRequest } from '../../../shared/chat/chat'
 import { type EffortLevel, effortRequestFields, pickEffort } from '../../../shared/models/effort'
 import { isLocalEndpoint, staysHere } from '../../../shared/models/endpoints'
-import { enabledModels } from '../../../shared/models/model-choice'
+import { livingModels } from '../../../shared/models/model-choice'
 import { modelFacts } from '../../../shared/models/model-facts'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
@@ -127,7 +127,7 @@ function nameIn(text: string | undefined): string | undefined {
 }
 
 function chatModels(settings: Settings): ModelChoice[] {
-  return enabledModels(settings).filter(({ model }) => !isMediaModel(model.id))
+  return livingModels(settings).filter(({ model }) => !isMediaModel(model.id))
 }
 
 function onlineModels(settings: Settings): ModelChoice[] {

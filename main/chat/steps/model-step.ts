@@ -13,6 +13,7 @@ import {
   streamChatCompletion,
   streamMessages,
   streamOpenAi,
+  withNewsOfModel,
 } from '../../models'
 import { mayWork, offeredTools, usableTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'
@@ -89,7 +90,8 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   const isLocal = ollama !== null || (turn.isLocal && style === 'openai')
   const watchdog = turn.isMedia ? null : startQuietWatchdog(call, { isLocal, loading: turn.loading, giveUp })
   try {
-    await (ollama ?? (turn.isMedia ? streamChatCompletion : clients[style]))(call)
+    const answer = (ollama ?? (turn.isMedia ? streamChatCompletion : clients[style]))(call)
+    await withNewsOfModel(request, engine.program, answer)
   } finally {
     watchdog?.stop()
     signal.removeEventListener('abort', stop)

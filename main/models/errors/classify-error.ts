@@ -225,7 +225,11 @@ const rules: Rule[] = [
     refusal: 'unserved',
     message: ({ name }) => translate('这个服务现在没有能用{0}的线路。换一个模型，或者过一会儿再试。', name),
   },
-  { kind: 'model', refusal: 'gone', message: notFound },
+  {
+    kind: 'model',
+    refusal: 'gone',
+    message: ({ name }) => translate('这个服务没有{0}：可能已经下线，也可能名称写错了。换一个模型再问。', name),
+  },
   {
     kind: 'model',
     refusal: 'missing',

@@ -6,6 +6,7 @@ import type { Settings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { EffortMeter } from '../../content/EffortTag'
 import { PowerMark } from '../../content/power/PowerMark'
+import { useModelChoice } from '../../content/use-model-choice'
 import { classNames } from '../../kit/class-names'
 import { Popover } from '../../kit/layers/Popover'
 import {
@@ -21,7 +22,6 @@ import {
   updateSettings,
   useStore,
 } from '../../state'
-import { useModelChoice } from '../models/use-model-choice'
 import { EffortPanel } from './EffortPanel'
 import './EffortChip.css'
 

@@ -7,6 +7,7 @@ import { formatPrice, mediaPriceFullText, mediaPriceShort, tokenPriceText } from
 import { findPreset } from '../../../shared/models/provider-presets'
 import type { ModelChoice, ModelEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
+import { ModelEnd } from '../../content/ModelEnd'
 import { classNames } from '../../kit/class-names'
 import { CheckIcon, SettingsIcon, ShowIcon } from '../../kit/icons'
 import { walkMenu } from '../../kit/layers/Menu'
@@ -134,6 +135,7 @@ function ModelRow({ choice: { provider, model }, index, selected, loaded, onClic
       <span className="ell">{modelLabel(model.id, provider.id)}</span>
       {loaded && <i className="local-dot" data-tip={translate('已在显卡中，随时可以回答')} />}
       {engineReady && <i className="local-dot" data-tip={translate('Kilnor 的模型已加载，随时可以回答')} />}
+      <ModelEnd model={model} />
       {model.vision && (
         <span className="mm-cap" data-tip={translate('支持识别图片')}>
           <ShowIcon />

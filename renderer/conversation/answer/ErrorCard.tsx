@@ -4,11 +4,13 @@ import type { MessageVariant } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { OutsideLink } from '../../content/OutsideLink'
 import { TaskIdChip } from '../../content/TaskIdChip'
+import { useModelChoice } from '../../content/use-model-choice'
+import { useSuccessor } from '../../content/use-successor'
 import { Button } from '../../kit/Button'
 import { DownIcon, ErrorIcon, HideImageIcon, NewChatIcon, RetryIcon, SwitchIcon } from '../../kit/icons'
 import { Collapse } from '../../kit/motion/Collapse'
 import { ScrollingText } from '../../kit/ScrollingText'
-import { modelMenuBus, newChat, openSettings, regenerateReply, resumeTask, useStore } from '../../state'
+import { goOnWith, modelMenuBus, newChat, openSettings, regenerateReply, resumeTask, useStore } from '../../state'
 import { type ErrorKind, errorView } from './classify-error'
 import './ErrorCard.css'
 
@@ -35,6 +37,7 @@ export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
             {translate('接着做')}
           </Button>
         )}
+        {kind === 'model' && <SuccessorButton msgId={msgId} primary={!canGoOn} />}
         {(lookUp(actions, kind) ?? ['retry']).map(name => {
           const { label, icon, ghost, run } = buttons[name]
           return (
@@ -57,6 +60,22 @@ export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
         </Collapse>
       )}
     </div>
+  )
+}
+
+/** The model has gone: its service has others. */
+function SuccessorButton({ msgId, primary }: { msgId: string; primary: boolean }) {
+  const choice = useModelChoice()
+  const successor = useSuccessor(choice)
+  if (!choice || !successor) return null
+  const goOn = () => {
+    goOnWith(choice.provider, successor)
+    regenerateReply(msgId)
+  }
+  return (
+    <Button size="sm" variant={primary ? 'primary' : 'secondary'} onClick={goOn}>
+      {translate('用 {0} 回答', successor.id)}
+    </Button>
   )
 }
 
@@ -89,7 +108,7 @@ const actions: Partial<Record<ErrorKind, ErrorAction[]>> = {
   pictures: ['switchModel', 'retryWithoutImages', 'retry'],
   context: ['newChat', 'retry'],
   auth: ['checkSettings', 'retry'],
-  model: ['checkSettings', 'retry'],
+  model: ['switchModel', 'checkSettings', 'retry'],
   config: ['checkSettings', 'retry'],
   signin: ['signIn', 'retry'],
   closed: ['switchModel', 'retry'],

@@ -4,6 +4,7 @@ import { formatTokenCount, resolveContextWindow } from '../../../shared/models/c
 import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelEntry } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
+import { ModelEnd } from '../../content/ModelEnd'
 import { contextSourceLabels } from '../../content/power/labels'
 import { classNames } from '../../kit/class-names'
 import { Switch } from '../../kit/forms/Switch'
@@ -43,6 +44,7 @@ export const ModelRow = memo(function ModelRow({ providerId, local, model, open,
         <code className="ell" title={id}>
           {id}
         </code>
+        <ModelEnd model={model} />
         {isChatModel(model) && (
           <ContextWindowChip model={model} local={local} open={open === 'context'} onClick={() => toggle('context')} />
         )}

@@ -16,6 +16,7 @@ import {
   patchProvider,
   showFailure,
   showToast,
+  takeModelNews,
   updateSettings,
 } from '../../state'
 import { ProbeReport } from './ProbeReport'
@@ -85,6 +86,7 @@ async function probeModel(provider: ProviderEntry, model: string): Promise<void>
 
 function takeFindings(providerId: string, result: ProbeResult): void {
   patchProvider(providerId, { probe: result })
+  if (result.chat === 'ok') takeModelNews({ providerId, model: result.model, gone: false })
   if (result.vision === 'ok' || result.vision === 'no') {
     patchModel(providerId, result.model, { vision: result.vision === 'ok', visionSet: true })
   }

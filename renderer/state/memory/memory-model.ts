@@ -1,6 +1,6 @@
 import type { Conversation } from '../../../shared/chat/conversation'
 import { staysHere } from '../../../shared/models/endpoints'
-import { enabledModels, resolveModelChoice } from '../../../shared/models/model-choice'
+import { livingModels, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel, isMediaModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/models/providers'
@@ -14,7 +14,7 @@ const notForText = /vl\b|vision|embed|rerank|tts|audio|image|whisper|transcri|as
 /** Who learns and tidies: the model that the user chose for it, else a quick one of the conversation's service. */
 export function memoryModelFor(settings: Settings, conversation: Conversation | undefined): ModelChoice | null {
   const wanted = settings.memory.model
-  const chosen = enabledModels(settings).find(
+  const chosen = livingModels(settings).find(
     ({ provider, model }) => provider.id === wanted?.providerId && model.id === wanted.model,
   )
   if (chosen && !needsApiKey(chosen.provider) && !isMediaModel(chosen.model.id)) return chosen
@@ -30,7 +30,7 @@ export function learningFallbacks(settings: Settings, chosen: ModelChoice, conve
   )
   const mayAsk = isPrivate(settings, conversation) ? ({ provider }: ModelChoice) => staysHere(provider) : () => true
   const taken = [chosen]
-  for (const choice of [...usual, ...enabledModels(settings)].filter(mayAsk)) {
+  for (const choice of [...usual, ...livingModels(settings)].filter(mayAsk)) {
     const light = pickLightModel(choice)
     if (light && canLearn(light) && !taken.some(other => isSame(other, light))) taken.push(light)
   }

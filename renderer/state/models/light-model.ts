@@ -1,4 +1,5 @@
 import type { ModelCallFields } from '../../../shared/memory'
+import { isGone } from '../../../shared/models/model-end'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
 
@@ -9,10 +10,15 @@ const specialNames = /vl|vision|embed|rerank|tts|audio|image/i
 
 /** The model for small jobs beside a conversation, such as its title: its own, or a quicker one of the same service. */
 export function pickLightModel({ provider, model }: ModelChoice): ModelChoice | null {
-  const chats = isChatModel(model)
+  const chats = isChatModel(model) && !isGone(model)
   if (chats && !reasoningNames.test(model.id)) return { provider, model }
   const light = provider.models.find(
-    other => other.enabled && !reasoningNames.test(other.id) && !specialNames.test(other.id) && isChatModel(other),
+    other =>
+      other.enabled &&
+      !isGone(other) &&
+      !reasoningNames.test(other.id) &&
+      !specialNames.test(other.id) &&
+      isChatModel(other),
   )
   if (light) return { provider, model: light }
   return chats ? { provider, model } : null

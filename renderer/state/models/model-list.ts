@@ -13,17 +13,22 @@ export const fewModels = 10
  * are on that are good for something, or of many the chosen one.
  */
 export function mergeModelList(models: ModelEntry[], listed: ListedModel[], chosen?: string): ModelEntry[] {
-  const told = new Map(listed.map(({ id, caps }) => [id, caps]))
   const known = new Set(models.map(({ id }) => id))
   const isOn = (model: ListedModel) =>
     models.length === 0 && (listed.length > fewModels ? model.id === chosen : isUseful(model))
   return [
-    ...models.map(model => (told.has(model.id) ? withCaps(model, told.get(model.id)) : model)),
+    ...renewModels(models, listed),
     ...listed
       .filter(({ id }) => !known.has(id))
       .sort((a, b) => a.id.localeCompare(b.id))
       .map(model => withCaps(newModelEntry(model.id, isOn(model)), model.caps)),
   ]
+}
+
+/** Models that a service has described anew. */
+export function renewModels(models: ModelEntry[], listed: ListedModel[]): ModelEntry[] {
+  const told = new Map(listed.map(({ id, caps }) => [id, caps]))
+  return models.map(model => (told.has(model.id) ? withCaps(model, told.get(model.id)) : model))
 }
 
 function isUseful(model: ListedModel): boolean {

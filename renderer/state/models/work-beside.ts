@@ -1,7 +1,7 @@
 /** Small jobs beside a conversation, which nobody asked for: learning, titles, summaries. */
 import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
 import { staysHere } from '../../../shared/models/endpoints'
-import { enabledModels, resolveModelChoice } from '../../../shared/models/model-choice'
+import { livingModels, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
@@ -15,7 +15,7 @@ type Chat = Pick<Conversation, 'modelRef' | 'messages'>
 export function modelBeside(settings: Settings, conversation: Chat | undefined): ModelChoice | undefined {
   const own = resolveModelChoice(settings, conversation?.modelRef ?? settings.defaultModel)
   if (!own || staysHere(own.provider) || !conversation || !isPrivate(settings, conversation)) return own
-  return enabledModels(settings).find(({ provider, model }) => staysHere(provider) && isChatModel(model))
+  return livingModels(settings).find(({ provider, model }) => staysHere(provider) && isChatModel(model))
 }
 
 /** Its last answer came from this computer, or from a service that is no longer known. */

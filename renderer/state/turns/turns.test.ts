@@ -103,7 +103,7 @@ test('what waits to be written is written when the page goes', async () => {
   window.dispatchEvent(new Event('pagehide'))
   await pass()
   expect(stored(convId)).toEqual(['hi', 'streaming: half'])
-  expect(practice.main.callsOf('setSettings')).toMatchObject([[{ userName: 'Mia' }]])
+  expect(practice.main.callsOf('setSettings').at(-1)).toMatchObject([{ userName: 'Mia' }])
 })
 
 test('a conversation deleted while it is answered stays deleted', async () => {

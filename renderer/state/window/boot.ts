@@ -16,6 +16,7 @@ import { startLearning } from '../memory/when-to-learn'
 import { followAccount } from '../models/account'
 import { followKilnor } from '../models/kilnor'
 import { refreshLocalStatus } from '../models/local-models'
+import { takeModelNews } from '../models/model-news'
 import { openBrowserPanel, openSettings } from '../panels'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { flushPendingSettings } from '../settings'
@@ -114,6 +115,7 @@ function followMainProcess(): void {
     setStoreState(() => ({ mcp: Object.fromEntries(states.map(state => [state.id, state])) }))
   ipcClient.onMcpState(takeServers)
   ipcClient.mcpStates().then(takeServers, () => {}) // the next news brings them
+  ipcClient.onModelNews(takeModelNews)
   ipcClient.onLocalChanged(({ model }) => refreshLocalStatus(model))
   ipcClient.onBrowserState(tab =>
     setStoreState(({ browserTabs }) => ({ browserTabs: { ...browserTabs, [tab.convId]: tab } })),

@@ -9,6 +9,7 @@ import type { ModelChoice } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { updateMessage, updateVariant } from '../../conversations/conversation-cache'
 import { cleanIpcError, ipcClient } from '../../ipc'
+import { readListOfToday } from '../../models/model-news'
 import { getStoreState, setStoreState } from '../../renderer-store'
 import { buildChatRequest, historyBefore, type RequestOptions, turnFlagsOf } from '../../request/chat-request'
 import { handleChatEvent } from '../events/handle-chat-event'
@@ -37,6 +38,7 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
   const error = faultOf(choice)
   if (!choice || error) return close(target, { status: 'error', errorKind: 'config', error })
 
+  void readListOfToday(choice.provider)
   const plan = planVideoRequest(historyBefore(conversation, target), choice, settings, options.genValues)
   if (plan?.answered) answerAsk(target.convId, plan.answered.msgId, plan.answered.values)
   if (plan?.ask) return close(target, { status: 'done', parts: [plan.ask] })

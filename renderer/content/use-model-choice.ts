@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
-import { resolveModelChoice } from '../../../shared/models/model-choice'
-import type { ModelChoice } from '../../../shared/models/providers'
-import { currentModelRef, useStore } from '../../state'
+import { resolveModelChoice } from '../../shared/models/model-choice'
+import type { ModelChoice } from '../../shared/models/providers'
+import { currentModelRef, useStore } from '../state'
 
 /** The model that answers the next message; none when no service has one. Another record only when it changed. */
 export function useModelChoice(): ModelChoice | undefined {
