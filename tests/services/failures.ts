@@ -40,6 +40,10 @@ export const failures = {
     'thinking is enabled but reasoning_content is missing in assistant tool call message at index 1',
   ),
   toolChoice: failure(400, 'Thinking mode does not support this tool_choice'),
+  noSwitch: {
+    status: 400,
+    body: '{"code":20015,"message":"current model does not support parameter `enable_thinking`","data":null}',
+  },
   depth: failure(400, 'This model always engages in thinking and cannot be disabled; please use low, high, or max'),
   toolForm: failure(400, 'Invalid request: function name or schema is invalid'),
   twoLimits: failure(400, 'max_tokens and max_completion_tokens cannot be set at the same time'),

@@ -143,6 +143,11 @@ export const habits = new Map<string, Habit>([
       wire: arkWire,
     },
   ],
+  [
+    // Has no choice whether to think.
+    'practice-fixed',
+    { refuses: body => 'enable_thinking' in body && 'noSwitch' },
+  ],
   // The money that is left is enough for short answers.
   ['openrouter-poor', { refuses: ({ max_tokens = Infinity }) => Number(max_tokens) > 3919 && 'dear' }],
 ])

@@ -79,6 +79,13 @@ test('what was thought before a call goes back sealed, as it came', async () => 
   )
 })
 
+test('a model that can’t be kept from thinking is told so once', async () => {
+  const { ask, service } = await startChat()
+  const think = { effort: 'none', body: { enable_thinking: false } } as const
+  for (const _ of [1, 2]) expect(textIn(await ask('#say Hi', { model: 'practice-fixed', think }))).toBe('Hi')
+  expect(service.requests.map(({ body }) => body.enable_thinking)).toEqual([false, undefined, undefined])
+})
+
 test('an answer is as long as the money allows', async () => {
   const { ask, service } = await chatAt('openrouter.ai', 'openrouter-poor')
   expect(textIn(await ask([{ role: 'user', content: '#say Short.' }]))).toBe('Short.')
