@@ -142,7 +142,7 @@ test('a download that an earlier run has begun is gone on with', async () => {
 
 test.each<[string, ModelEntry['api'], string, string, string?]>([
   ['the content filter', 'openai', '!filter', '内容安全审核'],
-  ['an unknown model, though a second interface is tried', 'auto', '!unknown', '服务端找不到「practice-video」'],
+  ['an unknown model, though a second interface is tried', 'auto', '!unknown', '这个服务没有「practice-video」'],
   ['a late failure, though it sounds busy', 'relay', '!fails', '生成失败：The renderer is overloaded.', 'task-1'],
   ['a failure in rarer words', 'openai', '!fails !rarely', '生成失败：The renderer is overloaded.', 'task-1'],
   ['a failure that the template lacks', 'ark', '!fails !rarely', '生成失败：The renderer is overloaded.', 'task-1'],
