@@ -140,7 +140,7 @@ export function noToolsNotice(turn: RunningTurn): string | null {
   const { roots, request } = turn
   if (roots.length > 0) {
     return translate(
-      '当前模型不支持工具调用，没法读写本地文件夹，已直接回答。可以换一个支持工具调用的模型（如 GPT-4o、Claude、Qwen、DeepSeek）',
+      '当前模型不支持工具调用，没法读写本地文件夹，已直接回答。可以换一个支持工具调用的模型（如 GPT、Claude、Qwen、DeepSeek）',
     )
   }
   if (request.tools) return translate('当前模型不支持工具调用，已关闭联网搜索后重新回答')

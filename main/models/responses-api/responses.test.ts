@@ -12,6 +12,8 @@ import { streamOpenAi } from '../openai-interfaces'
 import { probeProvider } from '../probe/model-probe'
 
 const openAi = { address: 'http://api.openai.com/v1' }
+const effort = (value: 'none' | 'high') => ({ think: { effort: value, body: { reasoning_effort: value } } })
+const relay = 'http://relay.test/v1'
 const png = 'data:image/png;base64,iVBORw0KGgo='
 
 const net = createNet(new Routes(async () => straight))
@@ -68,6 +70,22 @@ test('a task goes on with all that the model thought, and the next question with
   ])
   expect(second?.filter(item => JSON.stringify(item).includes(png))).toHaveLength(2)
   expect(third?.slice(2)).toEqual([answer, { role: 'user', content: 'And now?' }])
+})
+
+test('a task goes on where its service no longer takes what the model thought', async () => {
+  const chat = await startChat({ ...openAi, families: [familyOf({ list: null })] })
+  const { net } = chat.program.platform
+  const { fetch } = net
+  net.fetch = (url, options) =>
+    fetch(url, { ...options, body: String(options?.body).replaceAll('"sealed reasoning', '"spoilt reasoning') })
+  const request = { baseURL: chat.service.remoteURL, model: 'gpt-6.2-sol', ...effort('high') }
+  const events = await chat.ask('#say One. #call list {} #then #say Two. #call list {"a":1} #then #say Done.', request)
+  expect(textIn(events)).toBe('One.Two.Done.')
+  expect(events.filter(({ type }) => type === 'notice' || type === 'effort_rejected')).toEqual([])
+  expect(chat.service.requests.map(({ refused }) => /invalid_encrypted_content/.test(refused ?? ''))).toEqual([
+    ...[false, true, false],
+    ...[true, false],
+  ])
 })
 
 const item = (output_index: number, item: object) => ({ type: 'response.output_item.done', output_index, item })
@@ -128,10 +146,9 @@ test.each([
   expect((await read([{ type: 'response.created', response: {} }, event])).error?.status).toBe(status)
 })
 
-const effort = (value: 'none' | 'high') => ({ think: { effort: value, body: { reasoning_effort: value } } })
-
 test.each<[string, Partial<ChatRequest>, Partial<ModelCall>, object]>([
   ['gpt-6.2-sol', {}, effort('none'), { reasoning: { effort: 'low' } }],
+  ['glm-5.3', { baseURL: relay }, effort('none'), { reasoning_effort: 'low' }],
   ['gpt-6-unverified', {}, effort('high'), { reasoning: { effort: 'high' } }],
   ['gpt-4.1', {}, effort('high'), {}],
   ['gpt-6.3-astra', { maxTokens: 200_000 }, effort('high'), { max_output_tokens: 128_000 }],
@@ -166,17 +183,16 @@ test('a refusal that names the other interface is obeyed, and remembered for tha
     expect(asking.result.content).toBe('Yes')
     return asking.requests.map(({ path }) => path.slice('/v1/'.length)).join(' ')
   }
-  const relay = { baseURL: 'http://relay.test/v1' }
-  expect(await paths({ ...relay, model: 'practice-responder' })).toBe('chat/completions responses')
-  expect(await paths({ ...relay, model: 'practice-responder' })).toBe('responses')
-  expect(await paths({ ...relay, model: 'practice-large' })).toBe('chat/completions')
+  expect(await paths({ baseURL: relay, model: 'practice-responder' })).toBe('chat/completions responses')
+  expect(await paths({ baseURL: relay, model: 'practice-responder' })).toBe('responses')
+  expect(await paths({ baseURL: relay, model: 'practice-large' })).toBe('chat/completions')
   expect(await paths({ model: 'practice-chatter' })).toBe('responses chat/completions')
   expect(await paths({ model: 'practice-chatter' })).toBe('chat/completions')
 
   // This one has no such interface: the model has to do without thinking, but not without tools.
   const fetch: ModelCall['fetch'] = async (url, options) =>
     url.endsWith('/responses') ? new Response('Not found', { status: 404 }) : net.fetch(url, options)
-  const model = { ...relay, model: 'gpt-5.6-sol' }
+  const model = { baseURL: relay, model: 'gpt-5.6-sol' }
   expect(await paths(model, { fetch, ...effort('high') })).toBe('chat/completions chat/completions chat/completions')
   expect(await paths(model, { fetch, ...effort('high') })).toBe('chat/completions')
 })

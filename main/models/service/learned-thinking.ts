@@ -52,10 +52,13 @@ export function learnWishes({ status, body }: HttpError, sent: ThinkingWishes, k
 }
 
 const scale = ['none', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max']
+/** "Supported values are: 'low', 'high', and 'max'.", "please use low, high, or max" */
+const listed =
+  /\b(?:supported|use)\b[^.\n]{0,30}?((?:\b(?:none|minimal|low|medium|x?high|max)\b\W*(?:(?:and|or)\b\W*)?){2,})/i
 
 function effortsIn(refusal: string): string[] {
-  const [, list = ''] = /supported values are: (.*)/i.exec(refusal) ?? []
-  return scale.filter(effort => list.includes(`'${effort}'`))
+  const words = listed.exec(refusal)?.[1]?.toLowerCase().split(/\W+/)
+  return scale.filter(effort => words?.includes(effort))
 }
 
 /** The lower of two. */

@@ -11,6 +11,16 @@ const cached = (cached_tokens: number) => ({ prompt_tokens_details: { cached_tok
 const thought = (reasoning_tokens: number) => ({ completion_tokens_details: { reasoning_tokens } })
 const heard = (audio_tokens: number) => ({ prompt_tokens_details: { audio_tokens } })
 
+test('what was written to a cache is named, whatever the style calls it', () => {
+  const details = { cached_tokens: 64, cache_write_tokens: 20 }
+  for (const sent of [
+    counts(90, 40, 130, { prompt_tokens_details: details }),
+    { input_tokens: 90, output_tokens: 40, total_tokens: 130, input_tokens_details: details },
+  ]) {
+    expect(normalizeUsage(sent)).toEqual({ input: 90, output: 40, cached: 64, cacheWrite: 20, reasoning: 0 })
+  }
+})
+
 test.each<[string, object, [input: number, output: number, cached: number, reasoning: number]]>([
   ['thinking inside the completion', counts(12, 50, 62, thought(40)), [12, 50, 0, 40]],
   ['thinking that only the total tells of', counts(12, 2, 354), [12, 342, 0, 340]],

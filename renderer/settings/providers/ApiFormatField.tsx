@@ -16,7 +16,7 @@ interface FormatTexts {
 export const formatTexts: Record<ApiFormat, FormatTexts> = {
   openai: {
     label: 'OpenAI 兼容',
-    hint: '请求发到「/chat/completions」，大多数服务和中转站都用这种',
+    hint: '大多数服务和中转站都用这种。请求发到「/chat/completions」，模型需要时发到「/responses」',
     alsoOther: '检测发现这个地址也支持 Anthropic 原生接口：用 Claude 时切过去，缓存和思考更完整。',
   },
   anthropic: {
