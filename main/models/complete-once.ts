@@ -1,7 +1,9 @@
 import { clamp } from '../../shared/basics/values'
 import type { OneShotRequest } from '../../shared/channels/chat'
-import { effortProfileFor, isClaude5Plus } from '../../shared/models/effort-profiles'
+import { isEffortRejection, leastThinking, roomToThink, type ThinkingFields } from '../../shared/models/effort'
+import { isClaude5Plus } from '../../shared/models/effort-profiles'
 import { ollamaOrigin } from '../../shared/models/endpoints'
+import type { Settings } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import { isAccountRelay, newsOfBalance } from '../account'
 import type { Program } from '../shell'
@@ -20,7 +22,7 @@ import { responsesBody } from './responses-api/responses-request'
 import { bookAnswer } from './service/book-answer'
 import { withNewsOfModel } from './service/model-news'
 import { apiStyleOf, factsOf, findProvider } from './service/provider-lookup'
-import { hostModelKey, isNativeShapeRefused, nativeRefusedModels } from './service/refusals'
+import { hostModelKey, isNativeShapeRefused, nativeRefusedModels, unledModels } from './service/refusals'
 
 /** What a single question needs of the program. */
 export interface OneShotServices {
@@ -32,7 +34,10 @@ export interface OneShotServices {
 export async function completeOnce(request: OneShotRequest, services: OneShotServices): Promise<string> {
   const since = Date.now()
   const timeoutMs = clamp(request.timeoutMs || 90_000, 10_000, 600_000)
-  const answer = await withNewsOfModel(request, services.program, askFor(request, services, timeoutMs)).catch(error => {
+  const asking = thinkingLittle(request, services.program.settings.current, question =>
+    askFor(question, services, timeoutMs),
+  )
+  const answer = await withNewsOfModel(request, services.program, asking).catch(error => {
     throw new Error(error instanceof HttpError ? describeRequestError(error) : errorMessage(error), { cause: error })
   })
   const text = stripThinkBlocks(answer.text).trim()
@@ -43,17 +48,43 @@ export async function completeOnce(request: OneShotRequest, services: OneShotSer
   return text
 }
 
-async function askFor(request: OneShotRequest, services: OneShotServices, timeoutMs: number): Promise<OneAnswer> {
+/** A question that needs no thought, with what to send for that. */
+interface QuickQuestion extends OneShotRequest {
+  think?: ThinkingFields | undefined
+}
+
+/** Thinking counts towards the limit of an answer, and some models think unless they are told not to, or all the same. */
+async function thinkingLittle(
+  request: OneShotRequest,
+  { providers, thinking }: Settings,
+  ask: (question: QuickQuestion) => Promise<OneAnswer>,
+): Promise<OneAnswer> {
+  const { model, baseURL, providerId, maxTokens } = request
+  const key = hostModelKey(baseURL, model)
+  const { effort } = factsOf(providers, request)
+  const question = { ...request, ...(maxTokens && effort.default !== 'none' && { maxTokens: maxTokens + roomToThink }) }
+  const isRefused = thinking.rejected[`${providerId}|${model}`] || unledModels.has(key)
+  const think = isRefused ? undefined : leastThinking(effort)
+  if (!think) return ask(question)
+  try {
+    return await ask({ ...question, think })
+  } catch (error) {
+    if (!(error instanceof HttpError) || !isEffortRejection(error.status, error.body)) throw error
+    unledModels.add(key)
+    return ask(question)
+  }
+}
+
+async function askFor(question: QuickQuestion, services: OneShotServices, timeoutMs: number): Promise<OneAnswer> {
   const { program, local } = services
-  const { baseURL, model, providerId } = request
+  const { baseURL, model, providerId } = question
   const settings = program.settings.current
   const { providers } = settings
   const { preset } = findProvider(providers, providerId, baseURL) ?? {}
   if (preset === 'kilnor' && !(await local.isKilnorReady())) throw new Error(translate('Kilnor 的模型没有加载'))
   const origin = ollamaOrigin(baseURL, preset)
-  if (origin) return askOllama(request, local, { origin, keepAlive: settings.local.keepAlive, timeoutMs })
-  const question = preset === 'kilnor' ? request : withRoomToThink(request, preset)
-  if (apiStyleOf(providers, request) === 'anthropic') {
+  if (origin) return askOllama(question, local, { origin, keepAlive: settings.local.keepAlive, timeoutMs })
+  if (apiStyleOf(providers, question) === 'anthropic') {
     try {
       return await completeMessages(question, program.platform.net.fetch, timeoutMs)
     } catch (error) {
@@ -62,43 +93,42 @@ async function askFor(request: OneShotRequest, services: OneShotServices, timeou
     }
   }
   const fields = preset === 'kilnor' ? local.kilnorRequestFields() : {}
-  const answer = inItsInterface(request, {
+  const answer = inItsInterface(question, {
     chat: () => askChatCompletions(question, services, timeoutMs, fields),
     responses: () => askResponses(question, services, timeoutMs),
   })
   return local.keepKilnorFor({ preset }, answer)
 }
 
-/** Thinking counts towards the limit of an answer, and some models think unless they are told not to. */
-function withRoomToThink(request: OneShotRequest, preset: string | undefined): OneShotRequest {
-  const { model, baseURL, maxTokens } = request
-  const thinks = effortProfileFor(model, { baseURL, ...(preset && { preset }) }).default !== 'none'
-  return thinks && maxTokens ? { ...request, maxTokens: maxTokens + 8192 } : request
-}
-
 async function askOllama(
-  { model, messages, maxTokens, temperature }: OneShotRequest,
+  { model, messages, maxTokens, temperature, think }: QuickQuestion,
   local: LocalModels,
   options: { origin: string; keepAlive: string; timeoutMs: number },
 ): Promise<OneAnswer> {
   await local.makeRoomForOllama()
   const context = await local.fitLocalContext(options.origin, model).catch(() => 8192)
-  const question = { model, messages, ...(temperature !== undefined && { temperature }) }
+  const question = {
+    model,
+    messages,
+    think: think?.body.think ?? false,
+    ...(temperature !== undefined && { temperature }),
+  }
   return local.askOllama(question, { ...options, context, ...(maxTokens && { maxTokens }) })
 }
 
 async function askChatCompletions(
-  request: OneShotRequest,
+  request: QuickQuestion,
   { program }: OneShotServices,
   timeoutMs: number,
   serviceFields?: object,
 ): Promise<OneAnswer> {
-  const { baseURL, model, messages, maxTokens, temperature } = request
+  const { baseURL, model, messages, maxTokens, temperature, think } = request
   const body = {
     model,
     messages: publicMessages(messages),
     stream: false,
     ...(maxTokens && { max_tokens: maxTokens }),
+    ...think?.body,
     ...serviceFields,
     ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
   }
@@ -108,13 +138,16 @@ async function askChatCompletions(
 }
 
 async function askResponses(
-  request: OneShotRequest,
+  request: QuickQuestion,
   { program }: OneShotServices,
   timeoutMs: number,
 ): Promise<OneAnswer> {
-  const { maxTokens = null, temperature = null, messages } = request
+  const { maxTokens = null, temperature = null, messages, think } = request
   const facts = factsOf(program.settings.current.providers, request)
-  const body = responsesBody({ request: { ...request, maxTokens, temperature }, messages, facts }, false)
+  const body = responsesBody(
+    { request: { ...request, maxTokens, temperature }, messages, facts, ...(think && { think }) },
+    false,
+  )
   const call = unseenCall(request, messages)
   await readResponses(await postResponses(request, body, { fetch: program.platform.net.fetch, timeoutMs }), call)
   const { content, usage = null, finish } = call.result

@@ -25,7 +25,7 @@ export interface LocalModels {
   streamOllamaChat(call: ModelCall, options: OllamaOptions): Promise<void>
   /** One question, one answer. */
   askOllama(
-    request: { model: string; messages: ProviderMessage[]; temperature?: number },
+    request: { model: string; messages: ProviderMessage[]; think?: boolean | string; temperature?: number },
     options: OllamaOptions & { timeoutMs: number; signal?: AbortSignal },
   ): Promise<OneAnswer>
   /** Loads a model before it is needed. */

@@ -43,6 +43,19 @@ export interface ThinkingFields {
 /** Tokens that a model may think. */
 export const thinkingBudgets = { low: 2048, medium: 6144, high: 12_288, xhigh: 24_576, max: 32_000 }
 
+/** Tokens to leave for the thinking of a model that is told to think little, or not to think at all. */
+export const roomToThink = 8192
+
+/** For what needs no thought: what to send so that the model thinks as little as it can. */
+export function leastThinking({ stops, default: usual, fields }: EffortProfile): ThinkingFields | undefined {
+  const effort = stops[0]
+  const body = effort && fields[effort]?.body
+  if (!body || usual === 'none') return undefined
+  const { thinking, ...others } = body
+  // These models think just as well without it, and it asks to be shown the thoughts.
+  return { effort, body: thinking?.type === 'adaptive' ? others : body }
+}
+
 /** What to send for an effort. Undefined when the model doesn't know it, or can't be told anything. */
 export function effortRequestFields({ fields }: EffortProfile, effort: EffortLevel): ThinkingFields | undefined {
   return fields[effort] && { effort, ...fields[effort] }

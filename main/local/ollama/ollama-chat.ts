@@ -51,18 +51,18 @@ export async function streamOllamaChat(call: ModelCall, options: OllamaOptions):
   }
 }
 
-/** One question, one answer, no tools and no thinking. */
+/** One question, one answer, no tools, and no thinking unless it can't be helped. */
 export async function ollamaChatOnce(
   fetch: Fetch,
-  request: { model: string; messages: ProviderMessage[]; temperature?: number },
+  request: { model: string; messages: ProviderMessage[]; think?: boolean | string; temperature?: number },
   { origin, context, keepAlive, maxTokens, ...limits }: OllamaOptions & { timeoutMs: number; signal?: AbortSignal },
 ): Promise<OneAnswer> {
-  const { model, messages, temperature } = request
+  const { model, messages, think = false, temperature } = request
   const body = {
     model,
     messages: toOllamaMessages(withoutThinking(messages, model)),
     stream: false,
-    think: false,
+    think,
     keep_alive: keepAliveOf(keepAlive),
     options: {
       num_ctx: context,

@@ -1,5 +1,6 @@
 import { asText, fieldsOf, listOf } from '../../../shared/basics/values'
 import type { ChatRequest } from '../../../shared/chat/chat'
+import { roomToThink, type ThinkingFields } from '../../../shared/models/effort'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { newsOfBalance } from '../../account'
@@ -56,16 +57,19 @@ export async function completeMessages(
     messages: ProviderMessage[]
     maxTokens?: number
     temperature?: number
+    think?: ThinkingFields | undefined
   },
   fetch: ModelCall['fetch'],
   timeoutMs: number,
 ): Promise<OneAnswer> {
-  const { baseURL, model, maxTokens = 4096, temperature } = request
+  const { baseURL, model, maxTokens = 4096 + roomToThink, temperature, think } = request
+  const { reasoning_effort: _, ...thinking } = think?.body ?? {}
   const { system, messages } = toAnthropicMessages(request.messages)
   const body = {
     model,
     max_tokens: maxTokens,
     messages,
+    ...thinking,
     ...(system.length > 0 && { system }),
     ...(temperature !== undefined && !isClaude5Plus(model) && { temperature }),
   }

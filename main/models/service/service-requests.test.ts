@@ -30,6 +30,34 @@ test('a single question is answered without the thinking, and booked', async () 
 })
 
 test.each([
+  ['deepseek-flash', { thinking: { type: 'disabled' }, max_tokens: 8242 }],
+  ['qwen4-max', { reasoning_effort: 'none' }],
+  ['glm-5.3', { reasoning_effort: 'low', max_tokens: 8242 }],
+  ['claude-opus-5-5', { output_config: { effort: 'low' } }],
+  ['claude-opus-4-8', { max_tokens: 50 }],
+])('a single question has %s think as little as it can', async (model, sent) => {
+  const { page, service } = await startChat()
+  const question = { baseURL: service.baseURL, apiKey: 'key', model, maxTokens: 50 }
+  expect(await page.invoke('chat:complete', { ...question, messages: [{ role: 'user', content: '#say Hi' }] })).toBe(
+    'Hi',
+  )
+  expect(service.requests.map(({ body }) => body)).toEqual([expect.objectContaining(sent)])
+})
+
+test('a service that takes no word on thinking is asked without from then on', async () => {
+  const { page, program } = await startChat()
+  const asked: boolean[] = []
+  program.platform.net.fetch = async (_, { body } = {}) => {
+    asked.push(String(body).includes('thinking'))
+    if (!asked.at(-1)) return Response.json({ choices: [{ message: { content: 'Hi' } }] })
+    return Response.json({ error: { message: 'Unknown parameter: thinking' } }, { status: 400 })
+  }
+  const request = { baseURL: 'https://models.example/v1', apiKey: '', model: 'glm-4.7', messages: [] }
+  for (const _ of [1, 2]) expect(await page.invoke('chat:complete', request)).toBe('Hi')
+  expect(asked).toEqual([true, false, false])
+})
+
+test.each([
   ['chat completions', undefined, 'length'],
   ['the Messages format', 'anthropic', 'max_tokens'],
 ] as const)('half a summary is none, in %s', async (_, format, reason) => {
