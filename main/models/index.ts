@@ -41,6 +41,7 @@ export {
 export { streamMessages } from './messages-api/messages'
 export { awaitsServerCall } from './messages-api/open-server-calls'
 export { serverWebTools } from './messages-api/server-web-tools'
+export { onlyAsksToShow } from './messages-api/thinking-wishes'
 export { type AnswerMedia, type ModelCall, type ModelClient, newStepResult } from './model-call'
 export { speaksResponses, streamOpenAi } from './openai-interfaces'
 export { findFirstAnswer } from './probe/first-answer'

@@ -80,15 +80,20 @@ test.each([
   expect(refusals).toEqual(Array(refused).fill(expect.stringContaining('bound to a different conversation')))
 })
 
-test.each(['blockBinding', 'thinkingType'])('that it refuses %s is neither told nor marked', async failure => {
-  const { chat, refusals, ask } = await chatWithClaude(maker)
-  const events = await ask(`#error ${failure} 1 #think Hm #say Fine.`)
-  expect([textIn(events), toldOf(events), refusals.length]).toEqual(['Fine.', [], 1])
-  const [first, second] = chat.service.requests.map(({ body }) => body.thinking)
-  const binding = { prefix_mismatch_behavior: 'drop_block' }
-  expect(first).toEqual({ type: 'adaptive', display: 'summarized', block_binding: binding })
-  expect(second).toEqual(failure === 'blockBinding' ? { type: 'adaptive', display: 'summarized' } : undefined)
-})
+test.each(['blockBinding', 'thinkingType', 'request'])(
+  'that it refuses %s is neither told nor marked',
+  async failure => {
+    const { chat, refusals, ask } = await chatWithClaude(maker)
+    const events = await ask(`#error ${failure} 1 #think Hm #say Fine.`)
+    expect([textIn(events), toldOf(events), refusals.length]).toEqual(['Fine.', [], 1])
+    const [first, second] = chat.service.requests.map(({ body }) => body.thinking)
+    const binding = { prefix_mismatch_behavior: 'drop_block' }
+    expect(first).toEqual({ type: 'adaptive', display: 'summarized', block_binding: binding })
+    expect(second).toEqual(failure === 'blockBinding' ? { type: 'adaptive', display: 'summarized' } : undefined)
+    await ask('#error request #say Never.', { requestId: 'broken' })
+    expect(hiddenThinkingModels.size).toBe(failure === 'blockBinding' ? 0 : 1) // it was something else
+  },
+)
 
 test('where an organisation has no web search, our own takes its place', async () => {
   const own = familyOf({ web_search: null })

@@ -11,6 +11,7 @@ import {
   classifyChatError,
   clipForLog,
   effortRefusedHosts,
+  factsOf,
   findProvider,
   HttpError,
   hiddenThinkingModels,
@@ -46,6 +47,7 @@ import {
   normalizeBaseUrl,
   noServerToolsHosts,
   noStreamOptionsHosts,
+  onlyAsksToShow,
   refusalKind,
   refusalText,
   retryWaits,
@@ -93,6 +95,7 @@ const takenIn = perTurn(() => ({
   overflows: [] as number[],
   effortDropped: false,
   mediaPartsDropped: false,
+  thinkingSuspected: false,
   /** The lists of refusals to which the turn has added its service. */
   learned: new Set<Set<string>>(),
 }))
@@ -138,12 +141,11 @@ const waysOut: WayOut[] = [
     return 'again'
   },
 
-  /** Where the user has chosen no effort, to show the thinking is all that was asked of it. */
   function shownThinkingRefused(turn, _, error) {
-    if (turn.style !== 'anthropic' || !(error instanceof HttpError)) return null
-    const isRefused = isShownThinkingRefused(error) || (!turn.think && isEffortRejection(error.status, error.body))
+    if (!(error instanceof HttpError) || turn.style !== 'anthropic') return null
+    const isOther = !isShownThinkingRefused(error) && !(asksToShow(turn) && isEffortRejection(error.status, error.body))
     const key = hostModelKey(turn.request.baseURL, turn.request.model)
-    if (!isRefused || !learn(turn, hiddenThinkingModels, key)) return null
+    if (isOther || !learn(turn, hiddenThinkingModels, key)) return null
     log('wish to see the thinking refused by', ...where(turn), '— asking without it:', technicalReason(error))
     return 'again'
   },
@@ -330,6 +332,19 @@ const waysOut: WayOut[] = [
     const mayHaveOther = error instanceof HttpError && ![401, 403].includes(error.status) && !isBrokenOff(error)
     return mayHaveOther && turn.step === 0 && !turn.hadOutput ? generateInsteadOfChat(turn) : null
   },
+
+  /** Not every relay has words for what it doesn't know. */
+  function shownThinkingSuspected(turn, { result }, error) {
+    if (!(error instanceof HttpError) || ![400, 422].includes(error.status) || result.emitted) return null
+    const taken = takenIn(turn)
+    const key = hostModelKey(turn.request.baseURL, turn.request.model)
+    if (taken.thinkingSuspected) hiddenThinkingModels.delete(key) // it was something else
+    if (taken.thinkingSuspected || !asksToShow(turn)) return null
+    log('refused for no known reason by', ...where(turn), '— asking without the wish to see the thinking')
+    taken.thinkingSuspected = true
+    hiddenThinkingModels.add(key)
+    return 'again'
+  },
 ]
 
 /** What was refused is too long, whatever the window is said to be. The tools have to fit into it, too. */
@@ -390,6 +405,11 @@ function learn(turn: RunningTurn, refusers: Set<string>, key = normalizeBaseUrl(
   const isNew = !learned.has(refusers)
   learned.add(refusers)
   return isNew
+}
+
+function asksToShow({ style, settings, request, think }: RunningTurn): boolean {
+  const facts = factsOf(settings.providers, request)
+  return style === 'anthropic' && onlyAsksToShow({ request, facts, ...(think && { think }) })
 }
 
 function hasBoundThoughts(message: ProviderMessage): boolean {
