@@ -21,9 +21,10 @@ test.each([
 })
 
 test.each([
-  [1024, 1024, { 'gpt-4o': 1024, 'gemini-3': 1032, 'claude-5': 1399, 'qwen-vl': 1282 }],
-  [4000, 3000, { 'gpt-4o': 1536, 'gemini-3': 6192, 'claude-5': 1534, 'qwen-vl': 1282 }],
+  [1024, 1024, { 'gpt-4o': 1024, 'gemini-3': 1032, 'claude-4-5': 1399, 'claude-5': 1369, 'qwen-vl': 1282 }],
+  [4000, 3000, { 'gpt-4o': 1536, 'gemini-3': 6192, 'claude-4-5': 1534, 'claude-5': 4784, 'qwen-vl': 1282 }],
   [384, 384, { 'gemini-3': 258 }],
+  [5000, 500, { 'claude-fable-5-2': 920 }],
   [0, 0, { 'gpt-4o': 765, 'gemini-3': 765, 'claude-5': 765 }],
 ])('a picture of %i × %i', (width, height, byModel) => {
   for (const [model, tokens] of Object.entries(byModel))

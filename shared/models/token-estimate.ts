@@ -1,5 +1,6 @@
 import { clamp } from '../basics/values'
 import type { ToolDeclaration } from '../tools/tool'
+import { claudeVersionOf } from './claude-version'
 import type { ContentPart, ProviderMessage } from './provider-messages'
 import { textPart } from './provider-messages'
 
@@ -53,11 +54,14 @@ function familyOf(model: string): Family {
 /** One picture that the model is shown. */
 export function estimatePictureTokens(model: string, width?: number, height?: number): number {
   if (!width || !height) return 765
-  const patches = (size: number) => Math.ceil(width / size) * Math.ceil(height / size)
+  const patches = (size: number, scale = 1) => Math.ceil((width * scale) / size) * Math.ceil((height * scale) / size)
   switch (familyOf(model)) {
     case 'gemini':
       return width <= 384 && height <= 384 ? 258 : patches(768) * 258
     case 'claude': {
+      if ((claudeVersionOf(model) ?? 99) >= 4.7) {
+        return Math.min(4784, patches(28, Math.min(1, 2576 / Math.max(width, height))))
+      }
       const scale = Math.min(1, 1568 / Math.max(width, height), Math.sqrt(1_150_000 / (width * height)))
       return Math.max(1, Math.ceil((width * scale * height * scale) / 750))
     }

@@ -40,6 +40,16 @@ test('tools come in the order of their families, what is said about them in the 
   )
 })
 
+test('a model that calls no tools, as its service says, is offered none', async () => {
+  const chat = await startChat({ families: [familyOf({ look: null })] })
+  const { settings } = chat.program
+  const model = { id: 'practice-large', enabled: true, vision: false, caps: { tools: false } }
+  const providers = chat.service.settings.providers.map(service => ({ ...service, models: [model] }))
+  settings.replace({ ...settings.current, providers })
+  expect(textIn(await chat.ask('#say By heart.'))).toBe('By heart.')
+  expect(chat.service.requests.map(({ body }) => body.tools)).toEqual([undefined])
+})
+
 test('only folders that are allowed and there are open, and the user learns of the others', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'open-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))

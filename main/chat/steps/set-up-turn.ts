@@ -3,7 +3,7 @@ import { aboutOwnNotes } from '../../../shared/model-texts/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { toolFacts } from '../../../shared/tools/tool-facts'
-import { effortRefusedHosts, hostModelKey, lastUserText, withoutReasoningEffort } from '../../models'
+import { effortRefusedHosts, factsOf, hostModelKey, lastUserText, withoutReasoningEffort } from '../../models'
 import { answeringFolders, existingFolders, log } from '../../shell'
 import { addBackgrounds, addFamilyGuidance, gatherOffers, noToolsNotice, offersServerTools } from '../calls/tool-offers'
 import { expandAttachmentParts } from '../media/attachments'
@@ -35,12 +35,13 @@ export async function setUpTurn(turn: RunningTurn): Promise<void> {
   if (turn.sub && preset === 'kilnor') await turn.engine.local.ensureKilnorModel({ signal: turn.signal })
   openTask(turn)
   chooseThinking(turn)
-  const takesTools = await prepareOllama(turn)
+  const knowsTools = await prepareOllama(turn)
   await openFolders(turn)
   turn.measureLimits()
   warnOfSmallWindow(turn)
   await gatherOffers(turn)
-  if (!takesTools) doWithoutTools(turn)
+  const { tools } = factsOf(turn.settings.providers, turn.request)
+  if (!knowsTools || tools === false) doWithoutTools(turn)
   const notes = aboutOwnNotes()
   if (notes) turn.dialogue.addSystemText(notes)
   await addBackgrounds(turn)

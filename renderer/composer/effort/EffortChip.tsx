@@ -30,7 +30,8 @@ export const EffortChip = memo(function EffortChip() {
   const choice = useModelChoice()
   const settings = useStore(state => state.settings)
   const status = useStore(state => choice && cachedLocalStatus(choice, state))
-  if (!choice || !settings || isMediaModel(choice.model.id) || status === null) return null
+  if (!choice || !settings || isMediaModel(choice.model.id)) return null
+  if (status === null && !choice.model.caps?.thinking) return null
   return <Chip choice={choice} settings={settings} />
 })
 

@@ -102,7 +102,7 @@ function headlineOf(kind: EffortProfile['kind'], rejected: boolean, shown: Effor
 /** A local model's abilities are only known from its service. */
 function LocalNote({ choice }: { choice: ModelChoice }) {
   const status = useStore(state => cachedLocalStatus(choice, state))
-  if (status === undefined || status?.reachable) return null
+  if (status === undefined || status?.reachable || choice.model.caps?.thinking) return null
   const text = status ? '连不上 Ollama，暂时看不出这个模型能否思考' : '正在向 Ollama 询问这个模型能否思考…'
   return <p className="ep-note">{translate(text)}</p>
 }
