@@ -61,9 +61,9 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   const stop = () => ending.abort(signal.reason)
   if (signal.aborted) stop()
   signal.addEventListener('abort', stop)
+  const inResponses = style === 'openai' && speaksResponses(request)
   // Thoughts that are kept sealed are lost when the tools change.
-  const isSealed = style === 'anthropic' || speaksResponses(request)
-  const keepsTools = turn.toolsDemanded || (isSealed && turn.toolsOn)
+  const keepsTools = turn.toolsDemanded || (turn.toolsOn && (style === 'anthropic' || inResponses))
   const noCalls = keepsTools && step.tools.length === 0 && usableTools(turn).length > 0
   const call: ModelCall = {
     request,
@@ -71,7 +71,8 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     tools: noCalls ? usableTools(turn) : step.tools,
     facts: factsOf(turn.settings.providers, request),
     ...(noCalls && { noCalls }),
-    ...(turn.think && !forced && { think: turn.think }), // models that think can't be made to call a tool
+    // Elsewhere, models that think can't be made to call a tool.
+    ...(turn.think && (!forced || inResponses) && { think: turn.think }),
     ...(forced && { forcedTool: forced }),
     ...(request.preset === 'kilnor' && { serviceFields: engine.local.kilnorRequestFields() }),
     signal: ending.signal,
