@@ -148,7 +148,11 @@ test('an edited question gets a new answer, a repeated answer is one more varian
   await page.locator('.scroll-down.show').waitFor()
   await page.locator('.user-foot .icon-btn').nth(1).click()
   await page.locator('.msg-editor textarea').fill('#say second')
-  await page.keyboard.press('Enter')
+  await page.keyboard.press('Control+n')
+  await openNewestChat(page)
+  expect(await page.locator('.msg-editor textarea').inputValue()).toBe('#say second') // it waits in its chat
+  expect(await page.locator('.composer textarea').evaluate(field => field === document.activeElement)).toBe(true)
+  await page.locator('.msg-editor textarea').press('Enter')
   await page.locator('.md', { hasText: 'second' }).waitFor()
   await finished()
   await page.locator('.scroll-down.show').waitFor({ state: 'detached' })

@@ -172,7 +172,7 @@ test('while a task runs, text is added to it and files have to wait', async () =
   expect(main.callsOf('chatAbort')).toEqual([['request']])
 })
 
-test('texts from elsewhere are added, replace, or keep away from what the user changed', () => {
+test('texts from elsewhere join what is written, and take away only what they had put there', () => {
   const fill = { convId: 'a', atts: [] as Attachment[] }
   setStoreState(() => ({ currentId: 'a' }))
   fillComposer({ ...fill, text: 'zero', replace: false }) // while the page was still being loaded
@@ -181,8 +181,12 @@ test('texts from elsewhere are added, replace, or keep away from what the user c
   const steps: [does: () => void, text: string][] = [
     [() => type('one \n'), 'one \n'],
     [() => fillComposer({ ...fill, text: 'two', replace: false }), 'one\ntwo'],
-    [() => fillComposer({ ...fill, text: '', replace: true, onlyIf: 'other' }), 'one\ntwo'],
-    [() => fillComposer({ ...fill, text: 'three', replace: true, onlyIf: ' one\ntwo' }), 'three'],
+    [() => fillComposer({ ...fill, text: 'sent', replace: true }), 'sent\none\ntwo'],
+    [() => fillComposer({ ...fill, text: 'sent before', replace: true }), 'sent before\none\ntwo'],
+    [() => fillComposer({ ...fill, text: '', replace: true }), 'one\ntwo'],
+    [() => fillComposer({ ...fill, text: 'sent', replace: true }), 'sent\none\ntwo'],
+    [() => type('sent, and changed\ntwo'), 'sent, and changed\ntwo'],
+    [() => fillComposer({ ...fill, text: '', replace: true }), 'sent, and changed\ntwo'],
     [() => composerTextBus.emit('four'), 'four'],
     [() => composerTextBus.emit(), 'four'],
     [() => fillComposer({ ...fill, convId: 'b', text: 'for b', replace: false }), 'four'],
@@ -322,18 +326,19 @@ test('a message taken back into the box keeps its file until its return can no l
   const message = { id: 'm', role: 'user' as const, createdAt: 0, text: 'look', attachments: [att] }
   setStoreState(() => ({ currentId: 'a', cache: { a: { ...conversation('a'), messages: [message] } } }))
   render(<Composer empty={false} />)
-  const unsent: Attachment = { ...att, id: 'g', file: 'bbbb.txt' }
-  act(() => composerAttachBus.emit({ atts: [unsent, att] }))
+  const unsent: Attachment = { ...att, id: 'g', name: 'b.txt', file: 'bbbb.txt' }
+  act(() => composerAttachBus.emit({ atts: [unsent] }))
   await act(async () => void (await rewindTo('a', 'm', 'conversation')))
   expect(box().value).toBe('look')
-  expect(main.callsOf('deleteAttachment')).toEqual([['bbbb.txt']]) // nobody sees it any more
-  fireEvent.click(screen.getByLabelText(/^移除/))
-  await vi.waitFor(() => expect(document.querySelector('.chip')).toBeNull())
-  expect(main.callsOf('deleteAttachment')).toHaveLength(1)
+  const names = () => [...document.querySelectorAll('.chip')].map(chip => chip.textContent)
+  expect(names()).toEqual([expect.stringContaining('a.txt'), expect.stringContaining('b.txt')])
+  fireEvent.click(screen.getAllByLabelText(/^移除/)[0] as Element)
+  await vi.waitFor(() => expect(names()).toHaveLength(1))
+  expect(main.callsOf('deleteAttachment')).toEqual([])
   expect(screen.queryByText('撤销')).toBeNull() // the notice offers it
   act(() => setStoreState(() => ({ toasts: [] })))
   await act(async () => fireEvent.click(screen.getByText('撤销')))
-  expect([box().value, screen.queryByText('look')]).toEqual(['', null])
+  expect([box().value, screen.queryByText('look'), names()]).toEqual(['', null, [expect.stringContaining('b.txt')]])
   expect(getStoreState().cache.a?.messages).toEqual([message])
 })
 

@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react'
 import { foldStart } from '../content/texts/FoldedStart'
 import { getStoreState, type RendererState, setStoreState } from '../state'
 import type { PendingAttachment } from './attachments/attachments'
+import { renumberMentions } from './typed/mentions'
 
 /** What was written and not sent. */
 export interface ComposerDraft {
@@ -9,6 +10,8 @@ export interface ComposerDraft {
   /** Comes before `text` in the message, and is too long to stand in the field. */
   folded?: string
   chips: PendingAttachment[]
+  /** The message that came back last, to be changed: the text begins with it, and these are the ids of its chips. */
+  back?: { text: string; chips: string[] }
 }
 
 /**
@@ -52,7 +55,7 @@ export function wholeText({ folded = '', text }: ComposerDraft): string {
 /** Takes everything out, for sending. */
 export function takeDraft(key: string): ComposerDraft {
   const draft = draftOf(key)
-  changeDraft(key, () => ({ ...emptyDraft, folded: undefined }))
+  changeDraft(key, () => ({ ...emptyDraft, folded: undefined, back: undefined }))
   return { text: wholeText(draft), chips: draft.chips.filter(chip => !chip.leaving) }
 }
 
@@ -63,6 +66,28 @@ export function putDraftBack(key: string, { text, chips }: ComposerDraft): void 
     folded: undefined,
     chips: [...chips, ...now.chips],
   }))
+}
+
+/**
+ * Puts a message before what is written, in place of the one that came back before it. One that the user has changed is
+ * theirs, and stays. Answers the chips that are gone.
+ */
+export function putMessageBack(key: string, text: string, chips: PendingAttachment[]): PendingAttachment[] {
+  const draft = draftOf(key)
+  const written = wholeText(draft)
+  const { back = { text: '', chips: [] } } = draft
+  const isSame = !back.text || written.trimEnd() === back.text || written.startsWith(`${back.text}\n`)
+  const gone = isSame ? draft.chips.filter(({ id }) => back.chips.includes(id)) : []
+  const left = [...gone, ...chips].map(({ id }) => id)
+  const now = [...chips, ...draft.chips.filter(({ id }) => !left.includes(id))]
+  const own = renumberMentions(isSame ? written.slice(back.text.length).replace(/^\n/, '') : written, draft.chips, now)
+  changeDraft(key, () => ({
+    text: appended(text, own),
+    folded: undefined,
+    chips: now,
+    back: { text: text.trimEnd(), chips: chips.map(({ id }) => id) },
+  }))
+  return gone
 }
 
 /** One text after the other, on a line of its own. */

@@ -1,2 +1,3 @@
 export { Composer } from './Composer'
+export { changeDraft, draftOf, useDraft, wholeText } from './drafts'
 export { captureScreenshot } from './screenshot/capture-screenshot'

@@ -5,12 +5,12 @@ import type { Attachment } from '../../shared/chat/conversation'
 import { Postponed } from '../../shared/pacing/postponed'
 import { returnsAtOnce } from '../state'
 import { chipFromAttachment, dropDraftFiles, storedIn } from './attachments/attachments'
-import { allDrafts, appended, changeDraft, onDraftChange, wholeText } from './drafts'
+import { allDrafts, appended, type ComposerDraft, changeDraft, onDraftChange, wholeText } from './drafts'
 
 /** Ends with the window, as drafts do. */
 const storageKey = 'tavrin.drafts'
 
-interface KeptDraft {
+interface KeptDraft extends Pick<ComposerDraft, 'back'> {
   key: string
   text: string
   atts: Attachment[]
@@ -36,7 +36,12 @@ export function keepDrafts(): () => void {
 }
 
 function saveDrafts(): void {
-  const kept = allDrafts().map(([key, draft]) => ({ key, text: wholeText(draft), atts: storedIn(draft.chips) }))
+  const kept = allDrafts().map(([key, draft]) => ({
+    key,
+    text: wholeText(draft),
+    atts: storedIn(draft.chips),
+    back: draft.back,
+  }))
   try {
     sessionStorage.setItem(storageKey, JSON.stringify(kept satisfies KeptDraft[]))
   } catch {
@@ -47,12 +52,13 @@ function saveDrafts(): void {
 function takeKeptDrafts(): void {
   const kept = jsonIn(sessionStorage.getItem(storageKey) ?? '')
   if (!Array.isArray(kept)) return
-  for (const { key, text, atts } of kept.map(fieldsOf) as Partial<KeptDraft>[]) {
+  for (const { key, text, atts, back } of kept.map(fieldsOf) as Partial<KeptDraft>[]) {
     if (typeof key !== 'string' || typeof text !== 'string') continue
     changeDraft(key, now => ({
       text: appended(text, wholeText(now)),
       folded: undefined,
       chips: [...(atts ?? []).map(chipFromAttachment), ...now.chips],
+      back,
     }))
   }
 }

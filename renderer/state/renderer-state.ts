@@ -118,10 +118,11 @@ export interface ComposerFill {
   convId: string
   text: string
   atts: Attachment[]
-  /** In place of what the composer holds; else the text is added on a new line. */
+  /**
+   * It stands before what is written, and in place of what the last such fill had put there, unless the user has changed
+   * that. Else the text is added on a new line.
+   */
   replace: boolean
-  /** Fills the composer only while it still holds just this text. */
-  onlyIf?: string
 }
 
 /** A file of a message, or one of an open folder, shown from this line on. */
@@ -160,8 +161,6 @@ export interface Rewind {
 export interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds' | 'learnedUpTo'> {
   /** The last message that stayed. */
   after: string | undefined
-  /** What the composer got back. */
-  text: string
   /** What the composer has let go since. An undo still needs those that were the message's. */
   dropped?: Attachment[]
 }

@@ -25,7 +25,7 @@ export function AttachmentRow({ chips, media, onRefer }: AttachmentRowProps) {
                 key={chip.id}
                 chip={chip}
                 label={item && mediaMentionLabel(item)}
-                onRemove={() => removeAttachment(chip.id, item)}
+                onRemove={() => removeAttachment(chip.id, item !== undefined)}
                 onRefer={() => item && onRefer(item)}
               />
             )

@@ -2,7 +2,6 @@ import { randomId } from '../../../shared/basics/random-id'
 import { type Attachment, attachmentUrl } from '../../../shared/chat/conversation'
 import { Slots } from '../../../shared/pacing/slots'
 import { translate } from '../../../shared/texts/translate'
-import type { Mention } from '../../content/mentions/mention-words'
 import {
   attachmentKindOf,
   becomesJpeg,
@@ -104,12 +103,20 @@ export function attach(atts: Attachment[], replace?: string): void {
   release(key, replaced)
 }
 
-/** Lets a chip fade, and deletes its file when nothing else needs it. `mention` is how the text speaks of it. */
-export function removeAttachment(id: string, mention?: Mention): void {
+/** Lets a chip fade, and deletes its file when nothing else needs it. `isNamed`: the text can speak of it. */
+export function removeAttachment(id: string, isNamed: boolean): void {
   const key = draftKeyOf(getStoreState())
   const chip = draftOf(key).chips.find(entry => entry.id === id)
   if (!chip || chip.leaving) return
-  if (mention) changeDraft(key, ({ text }) => ({ text: renumberMentions(text, mention) }))
+  if (isNamed) {
+    changeDraft(key, ({ text, chips }) => ({
+      text: renumberMentions(
+        text,
+        chips,
+        chips.filter(one => one !== chip),
+      ),
+    }))
+  }
   replaceChip(key, id, [{ ...chip, leaving: true }])
   setTimeout(() => dropChip(key, chip), leaveMs)
 }

@@ -8,10 +8,10 @@ import {
   getStoreState,
   subscribeStore,
 } from '../../state'
-import { appended, changeDraft, draftKeyOf, draftOf, wholeText } from '../drafts'
+import { appended, changeDraft, draftKeyOf, draftOf, putMessageBack } from '../drafts'
 import { focusText, focusTextUnlessTyping, writeText } from '../field/write-text'
 import { keepDrafts } from '../kept-drafts'
-import { addFiles, attach, chipFromAttachment, revokePreview, storedIn } from './attachments'
+import { addFiles, attach, chipFromAttachment, storedIn } from './attachments'
 
 type Field = RefObject<HTMLTextAreaElement | null>
 
@@ -81,17 +81,11 @@ function followFills(field: Field): () => void {
   }
 }
 
-function takeFill({ convId, text, atts, replace, onlyIf }: ComposerFill, field: Field): void {
-  const draft = draftOf(convId)
-  if (onlyIf !== undefined && wholeText(draft).trim() !== onlyIf.trim()) return
-  changeDraft(convId, () =>
-    replace ? { text, folded: undefined, chips: atts.map(chipFromAttachment) } : { text: appended(draft.text, text) },
-  )
+function takeFill({ convId, text, atts, replace }: ComposerFill, field: Field): void {
   if (replace) {
-    draft.chips.forEach(revokePreview)
-    const gone = storedIn(draft.chips).filter(old => !atts.some(({ file }) => file === old.file))
-    dropAttachments(gone, convId)
-  }
+    const gone = putMessageBack(convId, text, atts.map(chipFromAttachment))
+    dropAttachments(storedIn(gone), convId)
+  } else changeDraft(convId, draft => ({ text: appended(draft.text, text) }))
   requestAnimationFrame(() => {
     if (getStoreState().currentId === convId) focusTextUnlessTyping(field.current)
   })

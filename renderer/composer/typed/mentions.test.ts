@@ -43,9 +43,11 @@ test('media are found by kind, number and name', () => {
 })
 
 test.each([
-  ['@图片1 看 @图片2', '看 @图片1'],
-  ['@图片1@图片1 @视频1', '@视频1'],
-  ['用@图片12和@音频1', '用@图片11和@音频1'],
-])('without the first picture "%s" is "%s"', (text, left) => {
-  expect(renumberMentions(text, { kind: 'image', number: 1 })).toBe(left)
+  ['@图片1 看 @图片2', '看 @图片1', '@图片2 看 @图片3'],
+  ['@图片1@图片1 @视频1', '@视频1', '@图片2@图片2 @视频1'],
+  ['用@图片12和@音频1', '用@图片11和@音频1', '用@图片13和@音频1'],
+])('without the first picture "%s" is "%s", and with one before it "%s"', (text, without, behind) => {
+  const chips = Array.from({ length: 12 }, (_, i) => chip(`p${i}.png`, 'image'))
+  expect(renumberMentions(text, chips, chips.slice(1))).toBe(without)
+  expect(renumberMentions(text, chips, [chip('new.png', 'image'), ...chips])).toBe(behind)
 })

@@ -53,8 +53,9 @@ export function filterMentionItems(items: MentionItem[], query: string): Mention
   })
 }
 
-/** The text once a medium is gone: nobody speaks of it any more, and those after it move up. */
-export function renumberMentions(text: string, gone: Mention): string {
+/** The text when other media are attached than before: who speaks of one that stays means it still, and nobody speaks of one that is gone. */
+export function renumberMentions(text: string, before: PendingAttachment[], now: PendingAttachment[]): string {
+  const [known, left] = [numberedMedia(before), numberedMedia(now)]
   let skipSpace = false
   return splitMentions(text)
     .map(piece => {
@@ -63,10 +64,10 @@ export function renumberMentions(text: string, gone: Mention): string {
         skipSpace = false
         return rest
       }
-      const { kind, number } = piece
-      skipSpace = kind === gone.kind && number === gone.number
-      if (skipSpace) return ''
-      return mentionOf(kind === gone.kind && number > gone.number ? { kind, number: number - 1 } : piece)
+      const named = known.find(({ kind, number }) => kind === piece.kind && number === piece.number)
+      const item = named && left.find(({ chip }) => chip.id === named.chip.id)
+      skipSpace = named !== undefined && !item
+      return skipSpace ? '' : mentionOf(item ?? piece)
     })
     .join('')
 }

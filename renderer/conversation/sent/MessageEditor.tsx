@@ -1,29 +1,35 @@
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import type { SentMessage } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
-import { FoldedStart, foldStart } from '../../content/texts/FoldedStart'
-import { endPastedTable, endsInTable } from '../../content/texts/pasted-table'
+import { changeDraft, useDraft, wholeText } from '../../composer'
+import { FoldedStart } from '../../content/texts/FoldedStart'
+import { endPastedTable } from '../../content/texts/pasted-table'
 import { Button } from '../../kit/Button'
 import { editAndResend, useStore } from '../../state'
 
 interface MessageEditorProps {
   msg: SentMessage
+  /** Names the new text among all that is written and not sent: it waits there while another chat is open. */
+  draft: string
+  /** The user has just begun, and goes on writing here. */
+  begun: boolean
   /** Nothing is being written in the conversation. Otherwise the new text waits here. */
   canSend: boolean
   onClose(): void
 }
 
 /** Changes a sent message; the answers after it are made anew. */
-export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
-  const [{ folded, text }, setWritten] = useState(() => foldStart(endsInTable(msg.text) ? `${msg.text}\n` : msg.text))
+export function MessageEditor({ msg, draft: key, begun, canSend, onClose }: MessageEditorProps) {
+  const draft = useDraft(key)
   const field = useRef<HTMLTextAreaElement>(null)
   const withModifier = useStore(({ settings }) => settings?.sendKey === 'ctrlEnter')
 
   useLayoutEffect(() => {
     const { current } = field
+    if (!begun) return
     current?.focus()
     current?.setSelectionRange(current.value.length, current.value.length)
-  }, [])
+  }, [begun])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text decides the height
   useLayoutEffect(() => {
@@ -31,9 +37,9 @@ export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
     if (!current) return
     current.style.height = '0'
     current.style.height = `${Math.min(current.scrollHeight, 360)}px`
-  }, [text])
+  }, [draft.text])
 
-  const whole = (folded + text).trim()
+  const whole = wholeText(draft).trim()
   const ready = canSend && whole !== ''
   const send = () => {
     if (!ready) return
@@ -53,12 +59,12 @@ export function MessageEditor({ msg, canSend, onClose }: MessageEditorProps) {
 
   return (
     <div className="msg-editor">
-      <FoldedStart folded={folded} onRemove={() => setWritten({ folded: '', text })} />
+      <FoldedStart folded={draft.folded ?? ''} onRemove={() => changeDraft(key, () => ({ folded: undefined }))} />
       <textarea
         ref={field}
-        value={text}
+        value={draft.text}
         aria-label={translate('编辑')}
-        onChange={event => setWritten({ folded, text: event.target.value })}
+        onChange={({ target }) => changeDraft(key, () => ({ text: target.value }))}
         onKeyDown={onKeyDown}
         onPaste={endPastedTable}
       />

@@ -2,12 +2,14 @@ import { memo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { Attachment, MessageTimer, SentMessage } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
+import { changeDraft, draftOf, wholeText } from '../../composer'
 import { hasMentions } from '../../content/mentions/mention-words'
 import { attachmentMentionLabel, MentionText } from '../../content/mentions/mentions'
 import { NearSlot } from '../../content/NearSlot'
 import { CopyButton } from '../../content/texts/CopyButton'
 import { isFresh } from '../../content/texts/clock'
 import { cutText } from '../../content/texts/cut-text'
+import { endsInTable } from '../../content/texts/pasted-table'
 import { classNames } from '../../kit/class-names'
 import { IconButton } from '../../kit/IconButton'
 import { EditIcon, UndoIcon } from '../../kit/icons'
@@ -30,12 +32,18 @@ interface UserMessageProps {
 const ownPrompts = new Set<MessageTimer['kind']>(['loop', 'wakeup', 'task'])
 
 export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: UserMessageProps) {
-  const [editing, setEditing] = useState(false)
+  const draft = `edit ${msg.id}`
+  const [editing, setEditing] = useState(() => (wholeText(draftOf(draft)) ? 'waits' : null))
   const edit = useRef<HTMLButtonElement>(null)
   const { attachments = [], scheduled, versions = [], version = 0 } = msg
   const due = scheduled && !ownPrompts.has(scheduled.kind) ? scheduled : undefined
+  const startEditing = () => {
+    changeDraft(draft, () => ({ text: endsInTable(msg.text) ? `${msg.text}\n` : msg.text }))
+    setEditing('begun')
+  }
   const endEditing = () => {
-    flushSync(() => setEditing(false))
+    changeDraft(draft, () => ({ text: '', folded: undefined }))
+    flushSync(() => setEditing(null))
     edit.current?.focus() // the field had it
   }
   return (
@@ -46,7 +54,7 @@ export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: U
       {scheduled && !due && <ScheduleTag timer={scheduled} />}
       {attachments.length > 0 && <Attachments attachments={attachments} numbered={hasMentions(msg.text)} />}
       {editing ? (
-        <MessageEditor msg={msg} canSend={canEdit} onClose={endEditing} />
+        <MessageEditor msg={msg} draft={draft} begun={editing === 'begun'} canSend={canEdit} onClose={endEditing} />
       ) : due ? (
         <DueCard timer={due} told={msg.text} at={msg.createdAt} />
       ) : (
@@ -55,7 +63,7 @@ export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: U
       {!editing && (
         <footer className="msg-foot user-foot">
           <CopyButton text={() => msg.text} />
-          <IconButton ref={edit} tip={translate('编辑')} size="sm" disabled={!canEdit} onClick={() => setEditing(true)}>
+          <IconButton ref={edit} tip={translate('编辑')} size="sm" disabled={!canEdit} onClick={startEditing}>
             <EditIcon />
           </IconButton>
           <IconButton

@@ -171,7 +171,7 @@ test('a rewind takes back files and messages, and can itself be taken back', asy
   await pass()
   expect(practice.main.callsOf('rewindUndo')).toEqual([['undo-1']])
   expect(opened(page).messages).toEqual(conversation.messages)
-  expect(page.getStoreState().composerFill).toMatchObject({ text: '', replace: true, onlyIf: 'q2' })
+  expect(page.getStoreState().composerFill).toMatchObject({ text: '', replace: true })
   expect(deletedFiles()).toEqual([])
 
   practice.main.answers.rewindFiles = () => ({ restored: 1, skipped: [{ path: '/3.ts', why: 'gone' }] })

@@ -92,7 +92,7 @@ function cutBefore(convId: string, message: SentMessage): CutMessages | undefine
   const cut = (current: Conversation) => withFirst(current, current.messages.slice(0, left))
   updateConversation(convId, current => ({ ...cut(current), updatedAt: Date.now() }), { meta: true, save: 'now' })
   return {
-    ...{ messages: messages.slice(left), summary, folds, after: messages[left - 1]?.id, text: message.text },
+    ...{ messages: messages.slice(left), summary, folds, after: messages[left - 1]?.id },
     ...(learnedUpTo !== cut(conversation).learnedUpTo && { learnedUpTo }),
   }
 }
@@ -135,7 +135,7 @@ export async function undoRewind(): Promise<void> {
   showToast(translate('已撤销'), 'success')
 }
 
-function bringBack(convId: string, { messages, summary, folds, learnedUpTo, text }: CutMessages): void {
+function bringBack(convId: string, { messages, summary, folds, learnedUpTo }: CutMessages): void {
   updateConversation(
     convId,
     conversation =>
@@ -149,7 +149,7 @@ function bringBack(convId: string, { messages, summary, folds, learnedUpTo, text
       }),
     { save: 'now' },
   )
-  fillComposer({ convId, text: '', atts: [], replace: true, onlyIf: text })
+  fillComposer({ convId, text: '', atts: [], replace: true })
   void syncAgentsState(convId) // their cards were away when the agents ended
 }
 
