@@ -27,7 +27,7 @@ export function responsesBody(call: ResponsesCall, stream = true): RequestBody {
   const { request, messages, tools = [], facts, think, forcedTool, noCalls } = call
   const { model, temperature, convId } = request
   const longest = Math.max(request.maxTokens ?? 0, think?.minMaxTokens ?? 0)
-  const effort = think?.body.reasoning_effort
+  const effort = think?.body.reasoning_effort ?? think?.body.reasoning?.effort
   const mayThink = effort !== undefined || facts.effort.kind !== 'none'
   const thinks = mayThink && (think?.effort ?? facts.effort.default) !== 'none'
   const functions = tools.flatMap(functionItem)
