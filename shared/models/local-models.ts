@@ -26,6 +26,8 @@ export interface HardwareInfo {
 export interface LocalModelStatus {
   /** Ollama answers. Without that nothing else is known. */
   reachable: boolean
+  /** It runs at Ollama's own service: nothing has to be loaded. */
+  isRemote?: true
   loaded: boolean
   loading: boolean
   lastLoadMs?: number

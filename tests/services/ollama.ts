@@ -10,6 +10,8 @@ export interface OllamaModel {
   /** As `/api/show` tells it. */
   facts?: object
   size?: number
+  /** It runs elsewhere, under this name. */
+  remote_model?: string
 }
 
 /** A small Ollama. Its models follow the scripts of script.ts, and need time to load. */
@@ -29,8 +31,9 @@ export async function startOllama(
   const loaded = new Set<string>()
   const requests: PracticeOllama['requests'] = []
   const listed = (list: OllamaModel[]) => ({
-    models: list.map(({ name, size = 5e9 }) => ({
+    models: list.map(({ name, size = 5e9, remote_model }) => ({
       name,
+      remote_model,
       model: name,
       size,
       size_vram: size,

@@ -164,10 +164,11 @@ export class LocalModels {
 
   async status(origin: string, model: string): Promise<LocalModelStatus> {
     const { ollama } = this.around
-    const [info, models, ctx] = await Promise.all([
+    const [info, models, ctx, isRemote] = await Promise.all([
       ollama.modelInfo(origin, model).catch(() => null),
       ollama.loadedModels(origin).catch(() => null),
       this.fitLocalContext(origin, model),
+      this.isRemote(origin, model),
     ])
     const lastLoadMs = this.lastLoadMs(origin, model)
     const status = {
@@ -180,6 +181,7 @@ export class LocalModels {
     const found = models.find(({ name }) => isSameModel(name, model))
     return {
       ...status,
+      ...(isRemote && { isRemote }),
       ...(info && { caps: { ...info.caps, context: ctx }, ctx }),
       ...(found && { loaded: true, vram: found.vram, size: found.size, expiresAt: found.expiresAt }),
     }

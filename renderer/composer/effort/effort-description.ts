@@ -37,7 +37,8 @@ function nativeNote({ kind, fields }: EffortProfile, level: EffortLevel): string
   if (tokens) return translate('最多约 {0}k tokens', Math.round(tokens / 1000))
   if (output_config) return `effort · ${output_config.effort}`
   if (thinking) return `thinking · ${thinking.type}`
-  const effort = body.reasoning_effort ?? reasoning?.effort ?? think
-  if (effort !== undefined) return `reasoning_effort · ${effort}`
+  if (think !== undefined) return `think · ${think}`
+  const effort = body.reasoning_effort ?? reasoning?.effort
+  if (effort) return `reasoning_effort · ${effort}`
   return enable_thinking ? translate('不设上限') : undefined
 }
