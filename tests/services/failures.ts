@@ -91,6 +91,11 @@ export const failures = {
     400,
     'Failed to deserialize the JSON body: messages[0]: unknown variant `image_url`, expected `text`',
   ),
+  notListed: failure(
+    400,
+    'The supported API model names are deepseek-flash, deepseek-v4-pro, but you passed deepseek-chat.',
+    'invalid_request_error',
+  ),
   modelId: failure(400, 'practice is not a valid model ID'),
   effort: failure(400, 'Unrecognized request argument supplied: reasoning_effort'),
   options: failure(400, 'stream_options is not supported'),

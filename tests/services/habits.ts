@@ -98,6 +98,8 @@ export const habits = new Map<string, Habit>([
       }),
     },
   ],
+  ['deepseek-chat', { refuses: () => 'notListed' }],
+  ['doubao-unopened', { refuses: () => 'notOpen' }],
   [
     'deepseek-flash',
     {

@@ -98,7 +98,8 @@ export async function startModelService({
   const media = new PracticeMedia()
 
   const server = createServer(async (incoming, reply) => {
-    const path = new URL(incoming.url ?? '', 'http://localhost').pathname
+    const { pathname } = new URL(incoming.url ?? '', 'http://localhost')
+    const path = pathname.replace(/^\/(api|compatible-mode)\/(paas\/)?v\d/, '/v1') // as some real ones begin
     if (/\bwrong\b/.test(`${incoming.headers.authorization} ${incoming.headers['x-api-key']}`))
       return send(reply, failures.auth.status, failures.auth.body)
     if (await answerModelList(path, incoming.headers, reply)) return
