@@ -244,8 +244,10 @@ export interface PageEvents {
   unresponsive: void
   bridgeFailed: Error
   console: { level: 'info' | 'warning' | 'error'; text: string; source: string; line: number }
-  /** Hidden pages only. It has been answered already: as `confirms` says, or with the text that it offered. */
+  /** Hidden pages only. It has been answered already: as `answers` says, or with the text that it offered. */
   dialog: { kind: 'alert' | 'confirm' | 'prompt'; text: string; accepted: boolean }
+  /** Hidden pages only. The user has pressed something in the live picture. */
+  pressed: void
   downloadRefused: { name: string; address: string }
   /** Hidden pages only. It wants files from the user, who has pressed nothing. */
   filesRefused: void
@@ -344,13 +346,21 @@ export interface PageSource {
   from?: string
 }
 
+/** What a page asks in a dialog of the browser's own. */
+export interface PageQuestion {
+  kind: 'alert' | 'confirm' | 'prompt' | 'beforeunload'
+  text: string
+  /** The text that a prompt offers. */
+  offered?: string
+}
+
 export interface HiddenPage extends Page {
   /** Of pages from elsewhere: all that the present one, its frames and its workers have got. Its own comes first. */
   readonly sources: PageSource[]
   /** At once, also while the page loads. */
   destroy(): void
-  /** Says yes or no where the page asks `confirm(question)`, and stands still until then. Without it, that is a yes. */
-  confirms?: ((question: string) => Promise<boolean>) | undefined
+  /** Says yes or no, or what a prompt gets, while the page stands still. Without it, that is a yes. */
+  answers?: ((question: PageQuestion) => Promise<boolean | string>) | undefined
   /**
    * A part of the page as a file that the browser makes, so no pixels pass this process: a PNG, or a JPEG of the quality
    * `jpeg`. `area` is in CSS pixels, each of which becomes `scale` pixels. Empty instead of failing. Without an area, it

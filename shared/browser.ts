@@ -6,6 +6,16 @@ export interface BrowserRect {
   height: number
 }
 
+/** What a page asks the user after they have pressed something in it. */
+export interface BrowserQuestion {
+  kind: 'alert' | 'confirm' | 'prompt' | 'beforeunload'
+  text: string
+  /** The text that a prompt offers. */
+  offered?: string
+  /** It has asked before, since the user's last press. */
+  again?: true
+}
+
 /** What a window knows of a conversation's tab in the built-in browser. */
 export interface BrowserTabState {
   convId: string
@@ -20,4 +30,6 @@ export interface BrowserTabState {
   held: boolean
   /** What the user is asked to do. */
   ask?: string
+  /** The page stands still until the user has answered. */
+  question?: BrowserQuestion
 }

@@ -113,6 +113,37 @@ test('F6 leads out of the page, Escape out of the address and then out of the pa
   await lastTold('Again.')
 })
 
+test('what a page asks after the press of the user, they answer, and it can’t go on for ever', async () => {
+  const { page } = program
+  const question = panel().getByRole('alertdialog')
+  const open = async (path: string) => {
+    await panel().getByRole('textbox', { name: 'Address' }).fill(`${web.address}${path}`)
+    await page.keyboard.press('Enter')
+  }
+  await open('/questions')
+  await shows('Practice')
+  await panel().getByRole('application').click()
+  await question.getByText('Delete all?').waitFor()
+  expect(await accessibilityFindings(page)).toEqual([])
+  await page.keyboard.press('Escape')
+  await question.getByText('Your name?').waitFor()
+  await page.keyboard.type('Bob\n')
+  await question.getByText('News 1', { exact: true }).waitFor()
+  await page.keyboard.press('Enter')
+  await question.getByText('News 2', { exact: true }).waitFor()
+  await button('Show no more').click()
+  await shows('false,Bob.')
+  await question.waitFor({ state: 'detached' })
+
+  await open('/shop')
+  await question.getByText('Leave this page?').waitFor()
+  await button('Stay').click()
+  await shows('false,Bob.')
+  await open('/shop')
+  await button('Leave').click()
+  await shows('Lamps for every room')
+})
+
 test('the picture catches up when a dialog has gone, and clearing the data closes the page', async () => {
   const { page } = program
   await panel().getByRole('textbox', { name: 'Address' }).fill(`${web.address}/article`)

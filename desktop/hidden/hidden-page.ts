@@ -15,7 +15,7 @@ const caughtAfter = 1000
 
 /** A page of the hidden browser. Nobody sees it, unless its picture is shown in a page of a window. */
 export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
-  confirms: HiddenPage['confirms']
+  answers: HiddenPage['answers']
   /** In the page's own pixels. */
   size: Size
   private readonly frames = new Set<string>()
@@ -42,8 +42,11 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     session.on('Page.frameAttached', ({ frameId }) => this.frames.add(frameId))
     session.on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId))
     session.on('Page.javascriptDialogOpening', async ({ type, message, defaultPrompt }) => {
-      const accepted = type !== 'confirm' || !this.confirms || (await this.confirms(message).catch(() => false))
-      session.tell('Page.handleJavaScriptDialog', { accept: accepted, promptText: defaultPrompt })
+      const question = { kind: type, text: message, ...(defaultPrompt && { offered: defaultPrompt }) }
+      const answer = this.answers ? await this.answers(question).catch(() => false) : true
+      const accepted = answer !== false
+      const promptText = typeof answer === 'string' ? answer : defaultPrompt
+      session.tell('Page.handleJavaScriptDialog', { accept: accepted, promptText })
       if (type !== 'beforeunload') this.emit('dialog', { kind: type, text: message, accepted })
     })
     void session.ended.then(() => this.lose())

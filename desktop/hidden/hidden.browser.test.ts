@@ -82,12 +82,13 @@ test('a foreign page cannot hold anybody up or bring anything onto the computer'
   expect(requests).toContain('/first')
   expect(requests).not.toContain('/picture.png')
   expect(await page.run('[confirm("Sure?"), prompt("Name", "Ada")]')).toEqual([true, 'Ada'])
-  page.confirms = async question => question !== 'Delete all?'
-  expect(await page.run('confirm("Delete all?")')).toBe(false)
+  page.answers = async ({ kind, text }) => (kind === 'prompt' ? 'Bob' : text !== 'Delete all?')
+  expect(await page.run('[confirm("Delete all?"), prompt("Name")]')).toEqual([false, 'Bob'])
   expect(dialog.mock.calls.flat()).toEqual([
     { kind: 'confirm', text: 'Sure?', accepted: true },
     { kind: 'prompt', text: 'Name', accepted: true },
     { kind: 'confirm', text: 'Delete all?', accepted: false },
+    { kind: 'prompt', text: 'Name', accepted: true },
   ])
   const share = 'navigator.mediaDevices.getDisplayMedia().catch(error => error.name)'
   expect(await page.run(share, { gesture: true })).toBe('NotAllowedError')

@@ -109,6 +109,8 @@ export class LivePicture {
   private async take(input: LiveInput, viewer: BrowserPage, session: Session): Promise<void> {
     const presses = input.kind === 'key' || (input.kind === 'mouse' && input.event.type === 'down')
     if (presses) this.pressed = { window: viewer.window, at: Date.now() }
+    // A key that has answered a dialog comes up in the page.
+    if (presses && !(input.kind === 'key' && input.direction === 'up')) this.page.emit('pressed')
     switch (input.kind) {
       case 'mouse': {
         const { width, height } = this.page.size

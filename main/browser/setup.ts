@@ -35,6 +35,10 @@ export function setup(program: Program, nearby: Nearby): BrowserTabs {
       else tabs.find(convId)?.handBack()
       return true
     },
+    async browserAnswer(_, convId, answer, enough) {
+      tabs.find(convId)?.questions.answer(answer, enough)
+      return true
+    },
     async browserClear() {
       await tabs.clearData()
       return true

@@ -11,6 +11,8 @@ export const browserRequests = {
   /** "back", "forward", "reload" or "stop"; anything else is an address, or words to search for. */
   browserGo: ask<[convId: string, what: string], boolean>('browser:go'),
   browserHold: ask<[convId: string, held: boolean], boolean>('browser:hold'),
+  /** To the page's question; a text is for a prompt. `enough`: it gets no other before the next press. */
+  browserAnswer: ask<[convId: string, answer: boolean | string, enough: boolean], boolean>('browser:answer'),
   browserClear: ask<[], boolean>('browser:clear'),
 }
 

@@ -36,6 +36,14 @@ const pages: Record<string, Page> = {
   '/dialogs': html(
     `<script>alert('Hello'); confirm('Sure?'); prompt('Name?'); onbeforeunload = () => 'Stay'; open('/popup')</script>${article('Behind dialogs')}`,
   ),
+  '/questions': html(`<button style="position: fixed; inset: 0; width: 100%" onclick="ask()">Ask</button><script>
+    const ask = () => {
+      document.title = [confirm('Delete all?'), prompt('Your name?', 'Ada')].join()
+      for (let i = 1; i < 200; i++) alert('News ' + i)
+      document.title += '.'
+      onbeforeunload = event => event.preventDefault()
+    }
+  </script>`),
   '/busy': html(`${article('Busy')}<script>for (;;);</script>`),
   '/login': html('<div class="login modal"><h2>Log in to read on</h2><p>Members only.</p><input name="user"></div>'),
   '/old-chinese': answer => {

@@ -5,6 +5,7 @@ import type { BrowserTabState } from '../../../shared/browser'
 import { within } from '../../../shared/pacing/within'
 import type { Point } from '../in-page/records'
 import { normalizeAddress } from './address'
+import { UserQuestions } from './user-questions'
 
 /** What a page tried since the model last heard of it. */
 export interface PageEvents {
@@ -37,10 +38,12 @@ const controls: Record<string, (page: HiddenPage) => unknown> = {
 /** The web page of one conversation. The model works in it, unless the user holds it. */
 export class BrowserTab {
   held = false
-  /** Asks the user what the page wants to have confirmed by a step of the model. What they press themselves is a yes. */
+  /** What the user answers themselves. */
+  readonly questions = new UserQuestions(() => this.changed(this.state))
+  /** Asks the user what the page wants to have confirmed by a step of the model. */
   confirm: ((question: string) => Promise<boolean>) | undefined
   /** While the user is asked, the page stands still. */
-  private confirming: Promise<boolean> | undefined
+  private confirming: Promise<boolean | string> | undefined
   /** What the user is asked to do while holding it. */
   private ask: string | undefined
   private readonly waiters = new Set<() => void>()
@@ -54,11 +57,14 @@ export class BrowserTab {
     for (const name of ['loadingChanged', 'titleChanged', 'navigated', 'historyChanged'] as const) {
       page.on(name, () => changed(this.state))
     }
-    page.confirms = async question => {
-      if (!this.confirm || this.held) return true
-      this.confirming = this.confirm(question).finally(() => (this.confirming = undefined))
+    page.answers = async question => {
+      const asksModel = question.kind === 'confirm' && !this.held
+      const answer = this.questions.ask(question) ?? (asksModel && this.confirm?.(question.text))
+      if (!answer) return true
+      this.confirming = answer.finally(() => (this.confirming = undefined))
       return this.confirming
     }
+    page.on('pressed', () => this.questions.pressed())
     page.on('dialog', ({ kind, text, accepted }) => {
       const answer = accepted ? 'answered OK' : 'answered Cancel, as the user did not allow it'
       this.note('dialogs', `${kind}: ${text.slice(0, longestDialog)} (${answer})`)
@@ -71,6 +77,7 @@ export class BrowserTab {
 
   get state(): BrowserTabState {
     const { convId, held, ask } = this
+    const question = this.questions.open
     const page = this.page.destroyed ? null : this.page
     return {
       convId,
@@ -82,6 +89,7 @@ export class BrowserTab {
       canForward: page?.canGoForward ?? false,
       held,
       ...(ask && { ask }),
+      ...(question && { question }),
     }
   }
 
@@ -93,6 +101,8 @@ export class BrowserTab {
 
   /** For the user's buttons and what they type. A load that fails shows why in the page. */
   go(what: string): void {
+    this.questions.answer(false)
+    this.questions.pressed() // "Leave page?" is for them, too
     const control = lookUp(controls, what)
     const address = normalizeAddress(what)
     const going = control ? control(this.page) : address && this.page.load(address)
@@ -213,6 +223,7 @@ export class BrowserTab {
   }
 
   close(): void {
+    this.questions.answer(false)
     this.page.destroy()
     this.handBack()
   }

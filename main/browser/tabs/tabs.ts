@@ -162,13 +162,17 @@ export class BrowserTabs {
     if (this.shown?.tab === tab && this.shown.viewer === viewer) return
     this.hide()
     tab.page.showIn(viewer)
+    tab.questions.watched = true
     // A viewer that is loaded anew no longer knows that it has asked for the picture.
     this.shown = { tab, viewer, off: viewer.on('loadStarted', () => this.hide()) }
   }
 
   private hide(): void {
-    this.shown?.off()
-    this.shown?.tab.page.showIn(null)
+    if (!this.shown) return
+    const { tab, off } = this.shown
+    off()
+    tab.page.showIn(null)
+    tab.questions.watched = false
     this.shown = null
   }
 }

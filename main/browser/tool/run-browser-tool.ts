@@ -58,6 +58,7 @@ export async function runBrowserTool(args: Record<string, unknown>, context: Bro
     }
     const call = { ...context, tab, args, show }
     tab.confirm = question => confirmForPage(call, question)
+    tab.questions.modelActs()
     const assertOpen = () => context.assertOpen(...call.tab.sources)
     if (!leaves.has(action)) await assertOpen() // even what fails tells of the page
     const done = await actions[action](call)

@@ -11,6 +11,7 @@ import { useLingerValue } from '../../kit/motion/use-linger'
 import { ipcClient, useStore } from '../../state'
 import { AddressBar } from './AddressBar'
 import { LivePage } from './LivePage'
+import { PageQuestion } from './PageQuestion'
 import './BrowserPanel.css'
 
 interface BrowserPanelProps {
@@ -41,6 +42,7 @@ export function BrowserPanel({ convId, live }: BrowserPanelProps) {
         )}
       </PanelHead>
       <HoldNote held={tab?.held ? tab : null} />
+      {tab?.question && <PageQuestion key={JSON.stringify(tab.question)} tab={tab} question={tab.question} />}
       <div className="panel-body">
         {blank ? (
           <PanelNote icon={WebIcon} title={translate('内置浏览器')}>
