@@ -1,4 +1,7 @@
+import type { ReactNode } from 'react'
+import { siteOf } from '../../shared/basics/addresses'
 import { translate } from '../../shared/texts/translate'
+import { OutsideLink } from '../content/OutsideLink'
 import { CheckIcon, CloseIcon } from '../kit/icons'
 import type { CheckRow, CheckState } from './service-check'
 import type { Guide } from './use-guide'
@@ -18,7 +21,7 @@ export function CheckPage({ guide: { check } }: { guide: Guide }) {
               <Mark row={row} />
             </span>
             <b>{row.label}</b>
-            <small>{row.note}</small>
+            <small>{withLink(row.note)}</small>
             <span className="guide-check-outcome">
               {row.state === 'ok' ? row.text : translate(outcomes[row.state] ?? '')}
             </span>
@@ -26,6 +29,18 @@ export function CheckPage({ guide: { check } }: { guide: Guide }) {
         ))}
       </ul>
     </>
+  )
+}
+
+/** Some failures end with the address of the page where the user can mend them. */
+function withLink(note: string): ReactNode {
+  const [words, url] = note.split(/(https:\/\/\S+)$/)
+  return url ? (
+    <>
+      {words} <OutsideLink url={url} text={siteOf(url)} />
+    </>
+  ) : (
+    note
   )
 }
 

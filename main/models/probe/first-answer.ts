@@ -6,6 +6,7 @@ import type { ProviderEntry } from '../../../shared/models/providers'
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
 import type { Program } from '../../shell'
+import { classifyChatError } from '../errors/classify-error'
 import { HttpError, isStrayPage } from '../errors/http-error'
 import { describeRequestError, errorMessage } from '../errors/provider-errors'
 import { refusalKind } from '../errors/refusal-kind'
@@ -28,7 +29,7 @@ export async function findFirstAnswer(
   const { question, judge } = unknownTools.test(siteOf(provider.baseURL)) ? toolTrial : chatTrial
   const lastKnown = models.findLastIndex(id => findPreset(provider)?.models.includes(id))
   let speaks: string | undefined
-  let failure: unknown
+  let failure: { model: string; error: unknown } | undefined
   for (const [i, model] of models.entries()) {
     const left = until - Date.now()
     if (left <= 0) break
@@ -38,17 +39,20 @@ export async function findFirstAnswer(
       if (verdict === 'ok') return { model }
       if (question.tools) speaks ??= model
     } catch (error) {
-      const unreached = isUnreached(error)
-      if (unreached) return { error: describeRequestError(error), unreached }
-      failure ??= error
-      if (i >= lastKnown && error instanceof HttpError && refusalKind(error) === 'money') {
-        failure = error
-        break
-      }
+      if (isUnreached(error)) return { error: describeRequestError(error), unreached: true }
+      const isEmpty = i >= lastKnown && error instanceof HttpError && refusalKind(error) === 'money'
+      if (isEmpty || !failure) failure = { model, error }
+      if (isEmpty) break
     }
   }
   if (speaks) return { model: speaks }
-  return { error: failure ? describeRequestError(failure) : translate('没有正常回答'), unreached: false }
+  return { error: failure ? reasonOf(failure) : translate('没有正常回答'), unreached: false }
+}
+
+/** Where the model itself has to be seen to, such as by activating it, the user is told how. */
+function reasonOf({ model, error }: { model: string; error: unknown }): string {
+  const { kind, message } = classifyChatError(error, { model })
+  return kind === 'closed' ? message : describeRequestError(error)
 }
 
 function giveUp(): never {
