@@ -37,7 +37,8 @@ function withLink(note: string): ReactNode {
   const [words, url] = note.split(/(https:\/\/\S+)$/)
   return url ? (
     <>
-      {words} <OutsideLink url={url} text={siteOf(url)} />
+      {words}
+      <OutsideLink url={url} text={siteOf(url)} />
     </>
   ) : (
     note

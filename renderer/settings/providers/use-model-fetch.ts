@@ -6,6 +6,7 @@ import {
   fewModels,
   findModels,
   ipcClient,
+  isLocalProvider,
   mergeModelList,
   modelsToOffer,
   patchProvider,
@@ -43,6 +44,7 @@ export function useModelFetch(provider: ProviderEntry) {
 async function firstOfMany(provider: ProviderEntry, { listed, found }: FoundModels): Promise<string | undefined> {
   if (provider.models.length > 0 || listed.length <= fewModels) return undefined
   const offered = modelsToOffer(provider, listed)
+  if (isLocalProvider(provider)) return offered[0] // trying would load them
   const answer = await ipcClient.firstAnswer({ ...provider, ...found }, offered).catch(() => null) // the first will do
   return answer && 'model' in answer ? answer.model : offered[0]
 }
