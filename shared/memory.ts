@@ -81,6 +81,8 @@ export interface LearnResult {
   /** Whose answer was used. */
   model?: string
   failed?: FailedModel[]
+  /** Why changes that the model wanted were refused. */
+  refused?: string[]
   /** The user had said nothing, no model gave an answer that could be read, or memory has no room for what it said. */
   skipped?: 'nothing' | 'unreadable' | 'full'
 }

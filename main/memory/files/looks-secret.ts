@@ -45,36 +45,43 @@ function holdsLongToken(text: string): boolean {
 /** What opens a door, a phone or an account. */
 const password = [
   inOtherLanguages.password,
-  /密码(?![学本]|管理)|口令|暗号|(验证|安全|解锁|开锁|开门|恢复|备用|门禁|pin ?)码/,
-  /\b(pass-?(word|code|phrase)|passwd|pwd|pin|puk|cv[vc]2?)s?\b( code| number)?/,
+  /密码(?![学本])|口令|暗号|(验证|安全|解锁|开锁|开门|恢复|备用|门禁|pin ?)码/,
+  /\b(pass-?(word|code|phrase)|passwd|pwd|puk|cv[vc]2?)s?\b( code| number)?/,
   /\b(door|gate|entry|entrance|access|alarm|lock|locker|unlock|safe|security|recovery|backup|login|garage) codes?\b/,
   /\bcombination\b(?! of)/,
   /\b(code|combination) (for|to|of) (the|my|our|his|her|their) [a-z]+( [a-z]+)?/,
 ]
   .map(({ source }) => source)
   .join('|')
+const amount =
+  /(?!\s*([位次天个年月分元块人%]|小时|characters|chars|digits|letters|(day|time|year|month|week|hour|minute|user|account)s?\b))/
 /** With a digit in it, and neither a date nor an amount of something. */
-const code = [
-  /(?!(19|20)\d\d[-/.]\d)(?=[^\s\d]{0,40}\d)[\w@#$%^&*!?.+~-]{3,}(?!\w)/,
-  /(?!\s*([位次天个年月分元块人%]|小时|characters|chars|digits|letters|(day|time|year|month|week|hour|minute|user|account)s?\b))/,
+const code = /(?!(19|20)\d\d[-/.]\d)(?=[^\s\d]{0,40}\d)[\w@#$%^&*!?.+~-]{3,}(?!\w)/.source + amount.source
+
+/** Chips have pins, too, and programs are pinned to a version: only digits alone are one that opens something. */
+const pin = /\bpins?\b( code| number)?/.source
+const digits = /(?<![\w.,-])\d{4,}(?!\w|[-/.,]\d)/.source + amount.source
+
+/** Behind such words, with or without "is", or before them. */
+const besideWords = (words: string, secret: string) => [
+  new RegExp(`(${words})["'\`*\\s:：=#]*${secret}`, 'i'),
+  new RegExp(
+    `(${words})[^\\n。.;；!?！？]{0,40}?(是|为|成了?|は|\\sé\\s|[:：=]|\\b(is|to|now|ist|lautet|est|es)\\b( still| now| again)?)["'“「\\s]*${secret}`,
+    'i',
+  ),
+  new RegExp(
+    `(?<!\\w)${secret}\\s*(就?是|is (my|our|the|his|her|their)\\s)[^\\n，,。.]{0,20}(${words})(?=[\\s,，。.!！]|$)`,
+    'i',
+  ),
 ]
-  .map(({ source }) => source)
-  .join('')
 
 const passwords = [
   new RegExp(`(密码|口令|password|passwd|pwd|${inOtherLanguages.password.source})["'\`*]*\\s*[是为は:：=]\\s*\\S`, 'i'),
   // After the English "is" a sentence may go on, so only what is no word counts.
   /\b(password|passwd|pwd|api[_ -]?key) is (?![a-z-]+[.,;]?(\s|$))\S/i,
-  new RegExp(`(${password})["'\`*\\s:：=#]*${code}`, 'i'),
-  new RegExp(
-    `(${password})[^\\n。.;；!?！？]{0,40}?(是|为|成了?|は|\\sé\\s|[:：=]|\\b(is|to|now|ist|lautet|est|es)\\b( still| now| again)?)["'“「\\s]*${code}`,
-    'i',
-  ),
+  ...besideWords(password, code),
+  ...besideWords(pin, digits),
   new RegExp(`(${password})\\s*["'“「『\`][^\\n"'”」』\`]{3,40}["'”」』\`]`, 'i'),
-  new RegExp(
-    `(?<!\\w)${code}\\s*(就?是|is (my|our|the|his|her|their)\\s)[^\\n，,。.]{0,20}(${password})(?=[\\s,，。.!！]|$)`,
-    'i',
-  ),
   // What opens something, and what stands beside the name of an account.
   /\b(un)?(lock|open)s? (with|by|using) \d{3,}(?![\d.,]* [a-z])/i,
   /(输入|按|用)\s*\d{3,}#?\s*(开门|开锁|解锁)/,
@@ -82,8 +89,13 @@ const passwords = [
   /(门禁|保险[箱柜])\s*[:：]?\s*\d{4,8}(?![\d\s]*[\d元块])/,
 ]
 
+/** A program that keeps passwords. Its name may look like one. */
+const managers =
+  /(密码|パスワード|pass(word|wort)s?)[\s-]?(管理|マネージャー|manager)|(gestionnaire|gestor|gerenciador) de (mots? de passe|contraseñas|senhas)/gi
+
 function holdsPassword(text: string): boolean {
-  return passwords.some(pattern => pattern.test(text))
+  const plain = text.replace(managers, '…')
+  return passwords.some(pattern => pattern.test(plain))
 }
 
 const numbers = [

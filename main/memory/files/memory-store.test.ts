@@ -64,7 +64,7 @@ test.each([
   ],
   ['several lines', '- tea\n- Runs daily.', 'x', '- likes green tea in the morning\n- x'],
   ['what stands in several lines', 'te', 'x', /出现了 2 处/],
-  ['what is not there', 'juice', 'x', /没找到「juice」.*\n- likes green tea/],
+  ['what is not there', 'juice', 'x', /没找到「juice」。\n.*\n- likes green tea/],
 ])('replacing %s', (_, old, text, outcome) => {
   const store = storeWith({ 'profile.md': '- likes green tea in the morning\n- tea\n- Runs daily.\n' })
   const replace = () => store.replace('profile', old, text, user) && store.get('profile')?.body

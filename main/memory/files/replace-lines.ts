@@ -51,7 +51,7 @@ function findRun(body: string, old: string, path: string): [from: number, count:
   if (at >= 0) return [body.slice(0, at).split('\n').length - 1, quote.split('\n').length]
   const wanted = withoutBullet(old).slice(0, 80)
   throw new MemoryError(
-    translate('在 {0} 里没找到「{1}」。文件现在的内容：\n{2}', path, wanted, body || translate('（空）')),
+    translate('在 {0} 里没找到「{1}」。\n文件现在的内容：\n{2}', path, wanted, body || translate('（空）')),
   )
 }
 

@@ -1,7 +1,7 @@
 import { searchable } from '../../../shared/edits/plain-signs'
 import { corePaths, type MemoryFile } from '../../../shared/memory'
 import { textBlock } from '../../../shared/model-texts/text-block'
-import { fileBlock, fileHeadline, hasBody } from '../files/file-texts'
+import { fileBlock, fileHeadline, hasBody, partOf } from '../files/file-texts'
 import type { MemoryStore } from '../files/memory-store'
 import { ideograph, queryTerms } from '../search/query-terms'
 import type { MemoryBlockOptions } from './block-options'
@@ -53,17 +53,17 @@ class ShownFiles {
   }
 
   private add({ path, body }: MemoryFile, most: number): void {
-    const { text, cut } = cutAtLines(body, most)
-    this.isShortened ||= cut
+    const text = body.length > most ? partOf(body, most, endsFirst) : body
+    this.isShortened ||= text !== body
     if (!text) return
-    this.blocks.push(fileBlock(path, cut ? `${text}\n…` : text))
+    this.blocks.push(fileBlock(path, text))
     this.room -= text.length + path.length + 30
   }
 }
 
-function cutAtLines(text: string, most: number): { text: string; cut: boolean } {
-  if (text.length <= most) return { text, cut: false }
-  return { text: text.slice(0, Math.max(0, text.lastIndexOf('\n', most - 1))), cut: true }
+/** The last line, which is the newest, the first one, the last but one, and so on: what is missing is the middle. */
+function endsFirst(lines: string[]): number[] {
+  return lines.map((_, turn) => (turn % 2 === 0 ? lines.length - 1 - turn / 2 : (turn - 1) / 2))
 }
 
 function topicsFor(query: string, files: MemoryFile[]): MemoryFile[] {

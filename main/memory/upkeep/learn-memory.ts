@@ -1,4 +1,4 @@
-import type { FailedModel, LearnJob, LearnReport, LearnResult, MemoryChange } from '../../../shared/memory'
+import type { FailedModel, LearnJob, LearnReport, LearnResult } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
 import { describeRequestError, errorMessage } from '../../models'
 import { log } from '../../shell'
@@ -62,20 +62,21 @@ function takeAnswer(
   { model, ops, failed }: { model: string; ops: unknown[]; failed: FailedModel[] },
 ): LearnResult {
   const { convId, convTitle, saidAt } = job
-  let changes: MemoryChange[]
+  let applied: ReturnType<typeof applyMemoryOps>
   try {
-    changes = applyMemoryOps(store, ops, { by: 'auto', convId, convTitle, saidAt })
+    applied = applyMemoryOps(store, ops, { by: 'auto', convId, convTitle, saidAt })
   } catch (error) {
     log('memory learn: not written —', error)
     report(store, job, { ok: false, model, failed, error: errorMessage(error) })
     if (!(error instanceof MemoryFullError)) throw error
     return { changes: [], skipped: 'full', failed: [...failed, { model, error: errorMessage(error) }] }
   }
+  const { changes, refused } = applied
   const after = failed.length > 0 ? ` (after ${failed.map(one => one.model).join(', ')} failed)` : ''
   log(`memory learn: ${model} ${ops.length} op(s) proposed, ${changes.length} applied${after}`)
   const total = (lines: 'added' | 'removed') => changes.flatMap(change => change[lines]).length
   report(store, job, { ok: true, model, added: total('added'), removed: total('removed'), failed })
-  return { changes, model, ...(failed.length > 0 && { failed }) }
+  return { changes, model, ...(refused.length > 0 && { refused }), ...(failed.length > 0 && { failed }) }
 }
 
 function report(store: MemoryStore, { convId, convTitle }: LearnJob, { failed, ...outcome }: Omit<LearnReport, 'at'>) {

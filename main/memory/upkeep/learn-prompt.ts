@@ -3,8 +3,9 @@ import type { LearnJob } from '../../../shared/memory'
 import { momentText } from '../../../shared/model-texts/sent-note'
 import { textBlock } from '../../../shared/model-texts/text-block'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import { fileHeadline, hasBody } from '../files/file-texts'
+import { fileHeadline, hasBody, partOf } from '../files/file-texts'
 import { longestFile, type MemoryStore, mostFiles } from '../files/memory-store'
+import { byFit, queryTerms } from '../search/query-terms'
 import { questionFor } from './memory-models'
 import { mostOps } from './memory-ops'
 
@@ -14,7 +15,7 @@ export function memoryLearnMessages(
   { local, sensitive }: { local: boolean; sensitive: boolean },
 ): ProviderMessage[] {
   const about = { title: convTitle, last_spoken_in: momentText(saidAt) }
-  const question = `${textBlock('memory', memoryFilesForPrompt(store, local ? 1500 : 8000))}
+  const question = `${textBlock('memory', memoryFilesForPrompt(store, messages, local ? 1500 : 8000))}
 
 ${textBlock('conversation', recentConversationExcerpt(messages, local ? 1800 : 9000), about)}
 
@@ -69,20 +70,32 @@ Answer with {"ops": [...]}, at most ${mostOps} operations, each one of:
 Most of the time nothing new is worth keeping. Then answer {"ops": []}.`
 }
 
-/** Whole files as far as they fit, and the names of the others. */
-function memoryFilesForPrompt(store: MemoryStore, budget: number): string {
+/** What stands around a file's text: its path and date. */
+const aroundFile = 100
+
+/**
+ * The files that fit, first those that have to do with what was said. Of a longer one the lines that have, then the
+ * newest: what is to be forgotten or changed must be there to be named. Of the others the names.
+ */
+function memoryFilesForPrompt(store: MemoryStore, messages: LearnJob['messages'], budget: number): string {
+  const terms = new Set(queryTerms(messages.map(({ role, text }) => (role === 'user' ? text : '')).join('\n')))
+  const files = byFit(store.list().filter(hasBody), terms, ({ path, description, body }) => path + description + body)
+  const linesFirst = (lines: string[]) => byFit([...lines.keys()].reverse(), terms, at => lines[at] ?? '')
   const blocks: string[] = []
   const notes: string[] = []
   let room = budget
-  for (const file of store.list().filter(hasBody)) {
-    const { path, body, description } = file
+  for (const [at, file] of files.entries()) {
+    const { path, description } = file
     const changed = momentText(file.updatedAt)
-    const block = textBlock('file', body, { path, description, last_changed: changed })
-    if (block.length > room) notes.push(`- ${fileHeadline(file)} (not shown; last changed ${changed})`)
-    else {
-      blocks.push(block)
-      room -= block.length
-    }
+    const most = room - aroundFile
+    const others = files.slice(at + 1).reduce((sum, { body }) => sum + body.length + aroundFile, 0)
+    const isWhole = file.body.length <= most
+    const body = isWhole ? file.body : partOf(file.body, Math.max(most / 2, most - others), linesFirst)
+    if (body) {
+      const about = { path, description, last_changed: changed, shown: isWhole ? '' : 'in part' }
+      blocks.push(textBlock('file', body, about))
+      room -= body.length + aroundFile
+    } else notes.push(`- ${fileHeadline(file)} (not shown; last changed ${changed})`)
   }
   if (notes.length > 0) blocks.push(['Other files:', ...notes].join('\n'))
   return blocks.join('\n\n') || '(empty — nothing remembered yet)'

@@ -27,12 +27,19 @@ function opsIn(json: unknown): unknown[] | null {
   return Array.isArray(ops) ? ops : null
 }
 
+interface Applied {
+  changes: MemoryChange[]
+  /** Why memory has refused others, each reason once. */
+  refused: string[]
+}
+
 /**
  * One that memory refuses doesn't stop the others. A disk that fails does: the conversation must be learned again, as it
  * must when all that was left to do found no room.
  */
-export function applyMemoryOps(store: MemoryStore, ops: unknown[], origin: ChangeOrigin): MemoryChange[] {
+export function applyMemoryOps(store: MemoryStore, ops: unknown[], origin: ChangeOrigin): Applied {
   let full: MemoryFullError | undefined
+  const refused = new Set<string>()
   const changes = ops
     .slice(0, mostOps)
     .filter(isRecord)
@@ -43,12 +50,13 @@ export function applyMemoryOps(store: MemoryStore, ops: unknown[], origin: Chang
         if (!(error instanceof MemoryError)) throw error
         if (error instanceof MemoryFullError) full = error
         const [reason = ''] = messageOf(error).split('\n')
+        refused.add(reason)
         log('memory learn: skipped an edit —', forLog(`${reason} ${JSON.stringify(op)}`, reason.length + 201))
         return []
       }
     })
   if (full && changes.length === 0) throw full
-  return changes
+  return { changes, refused: [...refused] }
 }
 
 function apply(store: MemoryStore, op: Record<string, unknown>, origin: ChangeOrigin): MemoryChange | null {

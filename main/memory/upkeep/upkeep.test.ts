@@ -50,6 +50,12 @@ test.each([
   expect(changes).toMatchObject([{ by: 'auto', convId: 'chat' }])
 })
 
+test('why a change was refused comes with those that were made', async () => {
+  const models = answering(`[${add('new')}, {"op": "remove", "path": "profile", "old": "none"}]`)
+  const result = await learnMemory(storeWith({ 'profile.md': '- old' }), models, job, false)
+  expect(result).toMatchObject({ changes: [{ added: ['- new'] }], refused: ['在 /profile.md 里没找到「none」。'] })
+})
+
 test('other models stand in for one that fails, and the report tells how it went', async () => {
   const store = storeWith()
   const learn = (...answers: (string | Error)[]) => learnMemory(store, answering(...answers), job, false)
@@ -70,13 +76,14 @@ test('other models stand in for one that fails, and the report tells how it went
   expect(await learnMemory(store, answering(), silent, false)).toEqual({ changes: [], skipped: 'nothing' })
 })
 
-test('a small model is given what fits: short files, and the end of the conversation', async () => {
-  const store = storeWith({ 'profile.md': facts(100), 'preferences.md': '- short' })
+test('a small model is given what fits: short files, of long ones what the user speaks of, and the end of the chat', async () => {
+  const store = storeWith({ 'profile.md': `- Lives in Hamburg\n${facts(100)}`, 'preferences.md': '- short' })
   const models = answering('[]')
   const messages = (['user', 'assistant', 'user'] as const).map((role, n) => ({ role, text: `${n}`.repeat(1400) }))
+  messages.unshift({ role: 'user', text: 'Forget Hamburg' })
   await learnMemory(store, models, { ...job, messages, model: named('qwen3-8b') }, false)
   expect(models.questions[0]).toMatch(
-    /^<memory>\n<file path="\/preferences.md" last_changed=".*">.*\n- \/profile.md \(not shown; last changed .*\)\n/s,
+    /<file path="\/profile.md" last_changed=".*" shown="in part">\n- Lives in Hamburg\n…\n- fact [3-5]\d .*- fact 99 .*<file path="\/preferences.md" last_changed="[^"]*">\n- short/s,
   )
   expect(models.questions[0]).toMatch(
     /"On 'lamps'" last_spoken_in=".*">\n\[assistant — context only\] 1{300}…\n\n\[user\] 2{1400}\n.*JSON only\.$/s,

@@ -28,6 +28,8 @@ export interface Learned {
   changes: number
   /** Why it could not be tried, or the last failure of a model. */
   error?: string
+  /** Why memory did not take what the model wanted to change. */
+  refused?: string[]
 }
 
 const nothing: Learned = { changes: 0 }
@@ -115,7 +117,7 @@ async function runLearning(job: LearnJob, learnedUpTo: string, quiet: boolean): 
   try {
     const result = await inTurn(job)
     if (!result) return nothing
-    const { changes, skipped, failed } = result
+    const { changes, skipped, failed, refused } = result
     explicitLearnIds.delete(convId)
     const { cache, settings } = getStoreState()
     if (cache[convId]?.noMemory || !settings?.memory.enabled) return await takeBack(changes)
@@ -127,7 +129,7 @@ async function runLearning(job: LearnJob, learnedUpTo: string, quiet: boolean): 
       if (!quiet) showToast(learnedMemoryToast(changes))
       scheduleMemoryTidy()
     }
-    return { changes: changes.length }
+    return { changes: changes.length, ...(refused && { refused }) }
   } catch (error) {
     console.error('learning from the conversation failed', error)
     return { changes: 0, error: cleanIpcError(error) }

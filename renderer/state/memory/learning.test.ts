@@ -73,6 +73,20 @@ test('a request to remember is seen to at once, unless the model has, and is tol
   expect(jobs()).toHaveLength(1)
 })
 
+test('what memory refuses is told to who asked for it, with the way there; a question asks for nothing', async () => {
+  const refused = ['在 /profile.md 里没找到「Hamburg」。']
+  const page = await start({ auto: false }, () => ({ changes: [], refused }))
+  await say(page, 'Do you remember where I live?')
+  await pass(600_000)
+  expect(learned()).toEqual([])
+  await say(page, 'Forget it')
+  await pass(1500)
+  const [toast] = page.getStoreState().toasts
+  expect(toast?.text).toBe(`没能更新记忆：${refused}`)
+  toast?.action?.run()
+  expect(page.getStoreState().settingsTab).toBe('memory')
+})
+
 test('a request to remember outlives a stopped answer, and a failure of it is told', async () => {
   let fails = true
   const page = await start({ auto: false }, () => {

@@ -1,13 +1,16 @@
 import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { loadConversation } from '../conversations/open-conversation'
+import { openSettings } from '../panels'
 import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { learnFromConversation, unlearnedMessages } from './learn'
 import { explicitLearnIds, isLearningPending, learningDueBus, scheduleLearning } from './learn-timers'
 import { scheduleMemoryTidy } from './tidy-memory'
 
-const explicitMemoryPattern = /记住|记一下|记下来|别忘|不要忘|忘掉|忘记|忘了吧|别再记|不用记|\b(remember|forget)\b/i
+/** Orders. "Do you remember …" asks for something, and "I forget" tells of the user. */
+const explicitMemoryPattern =
+  /记住|记一下|记下来|别忘|不要忘|忘掉|(?<!我)忘记|忘了吧|别再记|不用记|(?<!\b(do you|don't you|i)( still| really)? )\b(remember|forget)\b/i
 const whenAskedMs = 1500
 
 const catchUp = { afterMs: 15_000, withinMs: 3 * 86_400_000, most: 4, apartMs: 20_000, tidyAfterMs: 60_000 }
@@ -20,10 +23,13 @@ export function startLearning(): void {
 
 /** Who asked for it believes that it is remembered: a failure is told. */
 async function learnWhenDue(convId: string, explicit: boolean): Promise<void> {
-  const { error } = await learnFromConversation(convId, explicit)
-  if (!explicit || !error || isLearningPending(convId)) return // it may only wait until the model is free
-  const again = { label: translate('再试一次'), run: () => void learnWhenDue(convId, true) }
-  showToast(translate('没能更新记忆：{0}', error), 'error', { life: 9000, action: again })
+  const { error, refused } = await learnFromConversation(convId, explicit)
+  const why = error ?? refused?.join(translate('；'))
+  if (!explicit || !why || isLearningPending(convId)) return // it may only wait until the model is free
+  const action = error
+    ? { label: translate('再试一次'), run: () => void learnWhenDue(convId, true) }
+    : { label: translate('查看全部记忆'), run: () => openSettings('memory') }
+  showToast(translate('没能更新记忆：{0}', why), 'error', { life: 9000, action })
 }
 
 /**
