@@ -12,20 +12,6 @@ const entry = (preset: string, models: (string | ModelEntry)[], more: Partial<Pr
   ...more,
 })
 
-test('names tell which models see pictures', () => {
-  const models = [
-    'o3',
-    'o4-mini',
-    'glm-4.5v',
-    'glm-4v-flash',
-    'doubao-1.5-vision',
-    'solo3x',
-    'glm-4-flash',
-    'deepseek-v3',
-  ]
-  expect(models.map(id => newModelEntry(id).vision)).toEqual([true, true, true, true, true, false, false, false])
-})
-
 test('only services that are known to want a key need one', () => {
   const services = ['deepseek', 'custom', 'ollama', 'kilnor', 'tavrin', 'of a newer version'].map(id =>
     entry(id, ['a']),

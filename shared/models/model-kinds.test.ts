@@ -6,6 +6,8 @@ import {
   isVideoModelEntry,
   mediaKindOf,
   registerModelCaps,
+  seesByName,
+  watchesByName,
 } from './model-kinds'
 import type { ModelCaps, ProviderEntry } from './providers'
 
@@ -27,6 +29,15 @@ it.each([
       kind !== 'chat',
     ])
   }
+})
+
+it.each([
+  ['pictures and videos', 'qwen4-max', 'qwen3.8-flash', 'kimi-k3.1-pro', 'glm-5.3-flash', 'glm-4.5v', 'glm-4v-flash'],
+  ['pictures', 'gpt-6.2-sol', 'claude-fable-5-2', 'deepseek-flash', 'glm-5.4', 'o3', 'o4-mini', 'doubao-1.5-vision'],
+  ['words', 'deepseek-v4-pro', 'deepseek-v3', 'glm-5.3', 'glm-4-flash', 'moonshot-v1-32k', 'gpt-oss:20b', 'solo3x'],
+])('knows by name which models take %s', (kinds, ...ids) => {
+  const facts = [kinds !== 'words', kinds.includes('videos')]
+  expect(ids.map(id => [id, seesByName(id), watchesByName(id)])).toEqual(ids.map(id => [id, ...facts]))
 })
 
 it('believes what services report more than names', () => {
