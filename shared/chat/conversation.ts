@@ -341,6 +341,22 @@ export function allMessages(messages: Message[]): Message[] {
   )
 }
 
+export type Spoken = { role: 'user'; text: string } | { role: 'assistant'; parts: MessagePart[] }
+
+/** Who speaks in a message: what the user has added to a running answer counts like a sent message. It ends with an answer. */
+export function spokenIn(message: Message): Spoken[] {
+  if (message.role === 'user') return [{ role: 'user', text: message.text }]
+  const said: Spoken[] = []
+  let parts: MessagePart[] = []
+  for (const part of activeVariant(message)?.parts ?? []) {
+    if (part.type === 'steer' && !part.from) {
+      said.push({ role: 'assistant', parts }, { role: 'user', text: part.text })
+      parts = []
+    } else parts.push(part)
+  }
+  return [...said, { role: 'assistant', parts }]
+}
+
 /** What the user reads of a message. Of one that a timer sent, that is what it is about, not what the model is told. */
 export function wordsShown({ text, scheduled }: SentMessage): string {
   return scheduled?.title ?? text

@@ -35,7 +35,9 @@ export function attachmentsNamedByUser(messages: Message[]): Set<string> {
   const words = allMessages(messages).flatMap(message =>
     message.role === 'user'
       ? message.text
-      : message.variants.flatMap(({ parts }) => parts.flatMap(part => (part.type === 'steer' ? part.text : []))),
+      : message.variants.flatMap(({ parts }) =>
+          parts.flatMap(part => (part.type === 'steer' && !part.from ? part.text : [])),
+        ),
   )
   return new Set(words.flatMap(attachmentsIn))
 }

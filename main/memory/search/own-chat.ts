@@ -39,7 +39,7 @@ function linesOf(message: Message): string[] {
     message.role === 'user'
       ? [...(message.attachments ?? []).map(fileText), message.text]
       : (activeVariant(message)?.parts ?? []).map(part => {
-          if (part.type === 'steer') return `(User: ${part.text})`
+          if (part.type === 'steer') return `(${part.from ?? 'User'}: ${part.text})`
           return part.type === 'text' ? withoutPictures(part.text) : ''
         })
   return said.filter(Boolean).flatMap(text => text.split('\n'))

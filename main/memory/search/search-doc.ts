@@ -1,5 +1,5 @@
 import { withoutMiddle } from '../../../shared/basics/values'
-import { activeVariant, type Conversation, type Message } from '../../../shared/chat/conversation'
+import { type Conversation, type Message, spokenIn } from '../../../shared/chat/conversation'
 import { namedFilesOf } from '../../shell/data/conversations/conversation-files'
 
 /** A conversation as one text. */
@@ -24,9 +24,12 @@ function entryOf(message: Message): string[] {
     return [`User: ${message.text}${names ? ` [${names}]` : ''}`]
   }
   const made = namedFilesOf(message).map(({ name }) => name)
-  const said = (activeVariant(message)?.parts ?? []).map(part => (part.type === 'text' ? part.text : '')).join('')
-  const text = withoutPictures(said).trim()
-  return text || made.length ? [`Assistant: ${text}${made.length ? ` [${made.join(', ')}]` : ''}`] : []
+  return spokenIn(message).flatMap((one, at, all) => {
+    if (one.role === 'user') return `User: ${one.text}`
+    const text = withoutPictures(one.parts.map(part => (part.type === 'text' ? part.text : '')).join('')).trim()
+    const names = at === all.length - 1 && made.length > 0 ? ` [${made.join(', ')}]` : ''
+    return text || names ? `Assistant: ${text}${names}` : []
+  })
 }
 
 /** Neither part may hold the sign that begins it: a chat full of such signs would hold up every search. */

@@ -95,6 +95,10 @@ test('earlier chats are found by their words, best first, and read by their ids'
   )
   save('chinese', '灯塔的透镜', '很重')
   save('faint', '一座灯塔', '')
+  const answer = newAnswerMessage('model', 'Service')
+  answer.variants[0].parts.push({ type: 'text', text: 'Well' }, { type: 'steer', id: 's', text: 'Only quinces', at: 1 })
+  save('added', '', '', { messages: [newSentMessage({ text: 'Plan a garden' }), answer] })
+  expect((await run('search_chats', { query: 'quinces' })).text).toContain('Assistant: Well User: Only quinces')
   save('spanish', '¿Y el diseño de Núñez?', 'Listo')
   for (const query of ['diseno', 'DISEÑO', 'nunez']) expect(await found(query)).toEqual(['spanish'])
   expect(await found('lighthouse')).toEqual(['titled', 'said'])
@@ -102,7 +106,7 @@ test('earlier chats are found by their words, best first, and read by their ids'
   expect(await found('灯塔看守')).toHaveLength(2) // nothing is better
   expect(await found('灯 上周')).toHaveLength(2) // one character is a word, too
   expect(await found('a')).toEqual([])
-  expect(await found(' ')).toHaveLength(5) // "what we did yesterday" names nothing
+  expect(await found(' ')).toHaveLength(6) // "what we did yesterday" names nothing
   expect((await run('search_chats', { q: 'about (' })).text).toMatch(
     /^1 earlier.*\n\n\[1\] 「」 \(2020-03-09, id: said\)\nUser: About the LIGHTHOUSE Assistant: \[image\] wave .*…\n\nTo read/,
   )

@@ -4,6 +4,7 @@ import {
   allMessages,
   type Conversation,
   type Message,
+  spokenIn,
   toolMeta,
 } from '../../../shared/chat/conversation'
 import type { LearnJob, LearnResult, MemoryChange } from '../../../shared/memory'
@@ -65,7 +66,8 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
   if (!conversation || conversation.noMemory) return nothing
   const messages = unlearnedMessages(conversation)
   const last = messages.at(-1)
-  if (!last || !messages.some(({ role }) => role === 'user')) return nothing
+  const said = saidIn(messages)
+  if (!last || !said.some(({ role }) => role === 'user')) return nothing
   const isAnswering = Object.keys(streaming).length > 0
   if (isAnswering || learning[convId]) {
     scheduleLearning(convId, isAnswering ? whileAnsweringMs : whileLearningMs, explicit)
@@ -79,9 +81,7 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
   }
   const job: LearnJob = {
     ...{ convId, convTitle: conversation.title, explicit, saidAt: last.createdAt },
-    messages: messages
-      .map(message => ({ role: message.role, text: withoutMiddle(textOf(message), sentOfEnd, '\n…\n', sentOfEnd) }))
-      .filter(({ text }) => text.trim()),
+    messages: said.map(({ role, text }) => ({ role, text: withoutMiddle(text, sentOfEnd, '\n…\n', sentOfEnd) })),
     model: modelCall(model),
     fallbacks: learningFallbacks(settings, model, conversation).map(modelCall),
   }
@@ -108,7 +108,12 @@ function isTakenBack(answer: Message | undefined): boolean {
   return parts.some(part => part.type === 'tool' && toolMeta<MemoryToolMeta>(part, 'memory')?.undone)
 }
 
-const textOf = (message: Message) => (message.role === 'user' ? message.text : answerText(activeVariant(message)))
+export function saidIn(messages: Message[]): LearnJob['messages'] {
+  return messages
+    .flatMap(spokenIn)
+    .map(one => (one.role === 'user' ? one : { role: one.role, text: answerText(one) }))
+    .filter(({ text }) => text.trim())
+}
 
 /** Unless a model's answer was used, the same messages come again next time. */
 async function runLearning(job: LearnJob, learnedUpTo: string, quiet: boolean): Promise<Learned> {

@@ -1,10 +1,10 @@
-import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
+import { activeVariant, type Conversation, spokenIn } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { loadConversation } from '../conversations/open-conversation'
 import { openSettings } from '../panels'
 import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
-import { learnFromConversation, unlearnedMessages } from './learn'
+import { learnFromConversation, saidIn, unlearnedMessages } from './learn'
 import { explicitLearnIds, isLearningPending, learningDueBus, scheduleLearning } from './learn-timers'
 import { scheduleMemoryTidy } from './tidy-memory'
 
@@ -40,12 +40,18 @@ export function learnAfterTurn(convId: string, isAnswered: boolean): void {
   const { cache, settings, info } = getStoreState()
   const conversation = cache[convId]
   if (!conversation || conversation.noMemory || !settings?.memory.enabled) return
-  const question = conversation.messages.findLast(message => message.role === 'user')
   const isAsked =
-    explicitLearnIds.has(convId) || (!question?.scheduled && explicitMemoryPattern.test(question?.text ?? ''))
+    explicitLearnIds.has(convId) || lastWords(conversation).some(words => explicitMemoryPattern.test(words))
   const quietMs = info?.learnIdleMs ?? 120_000
   if (isAsked && !answerEditedMemory(conversation)) scheduleLearning(convId, isAnswered ? whenAskedMs : quietMs, true)
   else if (settings.memory.auto) scheduleLearning(convId, quietMs)
+}
+
+/** What the user has said last, also while the model worked. */
+function lastWords({ messages }: Conversation): string[] {
+  const last = messages.slice(messages.findLastIndex(({ role }) => role === 'user'))
+  const typed = last.filter(message => message.role === 'assistant' || !message.scheduled)
+  return typed.flatMap(spokenIn).flatMap(one => (one.role === 'user' ? one.text : []))
 }
 
 function answerEditedMemory({ messages }: Conversation): boolean {
@@ -65,7 +71,7 @@ async function catchUpLearning(): Promise<void> {
     const { cache, streaming } = getStoreState()
     const conversation = cache[id]
     if (!conversation || conversation.noMemory || streaming[id] || isLearningPending(id)) continue
-    if (!unlearnedMessages(conversation).some(({ role }) => role === 'user')) continue
+    if (!saidIn(unlearnedMessages(conversation)).some(({ role }) => role === 'user')) continue
     delay += catchUp.apartMs
     scheduleLearning(id, delay)
   }

@@ -4,7 +4,7 @@ import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 
 /** What an answer says, with the pictures and videos it made as Markdown pictures. After other work, and where it was taken up again, it begins a new paragraph. */
-export function answerText(variant: MessageVariant | undefined): string {
+export function answerText(variant: Pick<MessageVariant, 'parts'> | undefined): string {
   let said = ''
   let worked = false
   for (const part of variant?.parts ?? []) {
