@@ -45,8 +45,9 @@ export function takeModelNews({ providerId, model: id, gone }: ModelNews): void 
 export async function findSuccessor({ provider, model }: ModelChoice): Promise<ListedModel | undefined> {
   const listed = await listModels(provider, true).catch(() => [])
   const gone = provider.models.filter(entry => isGone(entry)).map(({ id }) => id)
-  const next = modelsToOffer(provider, listed).find(id => id !== model.id && !gone.includes(id))
-  return next === undefined ? undefined : (listed.find(({ id }) => id === next) ?? { id: next })
+  const others = modelsToOffer(provider, listed).filter(id => id !== model.id && !gone.includes(id))
+  const found = others.flatMap(id => listed.find(entry => entry.id === id) ?? [])[0]
+  return found ?? (others[0] === undefined ? undefined : { id: others[0] })
 }
 
 /** The open chat and new ones go on with this model of the service, which is switched on for that. */
