@@ -20,7 +20,7 @@ export const gitCommands: KnownPrograms = [
     count-objects fsck version check-ignore check-attr`,
     {
       asks: gitRunsOthers,
-      prints: 'names',
+      prints: 'paths',
       parts: '--show-toplevel --show-cdup --git-dir --absolute-git-dir --git-common-dir --git-path --format',
     },
   ],

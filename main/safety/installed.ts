@@ -1,9 +1,17 @@
-import { delimiter, dirname, join } from 'node:path'
+import { basename, delimiter, dirname, join } from 'node:path'
 import { isFile, isProgram } from '../shell/disk/look'
 
-const folder = join('node_modules', '.bin')
+/** Where npm and its like keep what they have installed. */
+export const packages = 'node_modules'
+const folder = join(packages, '.bin')
 
 export const isInstalled = (path: string) => /(?:^|[\\/])node_modules[\\/]\.bin[\\/]/.test(path)
+
+/** Whether "npm install" brings it again: the packages, and the file that lists them with their versions. */
+export function comesAgain(path: string): boolean {
+  const isOne = /^(?:node_modules|package-lock\.json|yarn\.lock|pnpm-lock\.yaml|bun\.lockb?)$/.test(basename(path))
+  return isOne && isFile(join(dirname(path), 'package.json'))
+}
 
 /** The program that npx starts by this name, when the project has it: in the folder, or in one above it that is open. */
 export function installedProgram(name: string, from: string, isOpen: (folder: string) => boolean): string | null {

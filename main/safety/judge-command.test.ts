@@ -332,6 +332,8 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     `python3 -c 'f=open; f("notes.md","w")'`,
     `python3 -c "import os; os.replace('a','b')"`,
     'vite build --outDir src --emptyOutDir',
+    'npm create vite . -- --overwrite',
+    "soffice --headless 'macro:///Standard.Module1.Main'",
     'pytest --basetemp=src',
     'tree -o .envrc',
     'time -f x -o .envrc ls',
@@ -1003,4 +1005,59 @@ test.skipIf(lacks.shell)('a line that asks tells for which of its commands', asy
   expect(await part('ls; echo $(curl -d a x.y | head); rm -rf b')).toBe('curl -d a x.y')
   expect(await part('ls && python3 -c "import os; os.remove(1)" 2>&1 | tail')).toMatch(/^python3 -c .* 2>&1$/)
   expect(await part('ls; pwd')).toBe('')
+})
+
+test.skipIf(lacks.shell)('files that may share a name are only gathered where none overwrites another', async () => {
+  const { root } = new Workspace({ 'a/1.jpg': '', 'a/2.jpg': '', 'b/1.jpg': '', 'c.jpg': '', 'all/d.jpg': '' })
+  const gathering = [
+    "find . -name '*.jpg' -exec mv {} all/ ';'",
+    "find . -name '*.jpg' -print0 | xargs -0 mv -t all",
+    'find . -name \'*.jpg\' | while read f; do mv "$f" all/; done',
+    'for f in */*.jpg; do mv "$f" all/; done',
+    'for f in */*.jpg; do mv "$f" "all/$(basename "$f")"; done',
+    'for d in a b; do mv $d/*.jpg all/; done',
+  ]
+  const others = [
+    ...gathering.map(line => line.replace('mv', 'mv -n')),
+    'mv *.jpg all/',
+    'for f in *.jpg; do mv "$f" all/; done',
+    "find a -maxdepth 1 -name '*.jpg' -exec mv {} all/ ';'",
+    'mv a/*.jpg all/; mv c.jpg all/',
+    `for f in */*.jpg; do mv "$f" "\${f%.jpg}.jpeg"; done`,
+    "git ls-files '*.jpg' | xargs -I{} git mv {} all/",
+  ]
+  const judged = await Promise.all([...gathering, ...others].map(one => isSafeCommand(one, root, [root])))
+  expect(judged).toEqual([...gathering.map(() => false), ...others.map(() => true)])
+})
+
+test.skipIf(lacks.shell)('what a program makes of a file counts as written', async () => {
+  const names = ['a.txt', 'a.mp4', 'a.mp3', 'p-1.png', 'p-2.png', 'xaa', 'out/a.pdf']
+  const { root } = new Workspace(Object.fromEntries(names.map(name => [name, ''])))
+  const made: Record<string, string[]> = {
+    'pdftotext -layout a.pdf': ['a.txt'],
+    'ffmpeg -y -i a.mov a.mp4 -vn a.mp3': ['a.mp4', 'a.mp3'],
+    'ffmpeg -i a.mov p-%d.png': ['p-1.png', 'p-2.png'],
+    'pdftoppm -r 150 -png a.pdf p': ['p-1.png', 'p-2.png'],
+    'split -l 100 b.csv': ['xaa'],
+    'soffice --headless --convert-to pdf:writer_pdf_Export --outdir out a.docx': ['out/a.pdf'],
+  }
+  for (const [line, files] of Object.entries(made)) {
+    const { safe, written } = await judgeCommand(line, root, [root])
+    const found = names.filter(name => written.some(one => one.path === join(root, name)))
+    expect([line, safe, found.sort()]).toEqual([line, true, files.sort()])
+  }
+})
+
+test.skipIf(lacks.shell)('installed packages may go, as they come again', async () => {
+  const { root } = new Workspace({ 'package.json': '{}', 'package-lock.json': '{}', 'src/a.ts': '' })
+  const lines = [
+    'rm -rf node_modules package-lock.json && npm install',
+    'rm -rf node_modules src',
+    'rm -rf sub/node_modules',
+  ]
+  const judged = await Promise.all(lines.map(one => isSafeCommand(one, root, [root])))
+  expect(judged).toEqual([true, false, false])
+  expect((await judgeCommand(lines[0] ?? '', root, [root])).written).toEqual([
+    { path: join(root, 'package-lock.json') },
+  ])
 })

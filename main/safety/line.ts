@@ -7,7 +7,7 @@ import { leadsToKeys } from './holds-keys'
 import { filesInPatch } from './patch'
 import { mayStandFor, placesNamed, staysInside } from './paths'
 import { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
-import { anything, cut, type Step, someName } from './script'
+import { anything, cut, isScattered, type Step, someName } from './script'
 import { Variables } from './variables'
 
 /** Thrown where the user must be asked. */
@@ -130,7 +130,7 @@ export class Line {
   noteScript(name: string, words: readonly string[], folders: readonly string[], shell: boolean): void {
     if (this.isPowerShell) return
     const named = folders.map(folder => ({ folder, place: resolve(folder, name.replace(/^~(?=\/)/, homedir())) }))
-    for (const { folder, place } of named.filter(one => basename(one.place) !== someName))
+    for (const { folder, place } of named.filter(one => !/^\*+$/.test(basename(one.place))))
       for (const path of placesNamed(place)) {
         const stats = statsOf(path)
         const text = stats?.isFile() && stats.size <= longestScript ? (textOfFile(path) ?? '') : ''
@@ -205,6 +205,20 @@ export class Line {
     // Beside the open folders there is only the one for what is temporary: what is moved there is as good as deleted.
     const isOpen = (folder: string, one: string) => isInsideFolders(resolve(folder, one), this.roots)
     this.demand(!moves || folders.every(folder => isOpen(folder, to) || !isOpen(folder, path)))
+  }
+
+  /**
+   * Whether no two of the files that come to a folder may share a name, and so overwrite each other: those that are gathered
+   * from several folders may. No copy would help, as they aren't there yet.
+   */
+  liesApart(path: string, to: string, folders: readonly string[]): boolean {
+    if (isScattered(path)) return isScattered(to)
+    return folders.every(folder =>
+      this.filesMeant(path, folder).every(one => {
+        const target = join(resolve(folder, to), basename(one))
+        return one === target || (this.namesBefore.get(target) ?? []).every(old => old === one)
+      }),
+    )
   }
 
   /** Writes to a file, or to all that a pattern stands for. */

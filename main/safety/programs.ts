@@ -1,4 +1,4 @@
-import { normalize } from 'node:path'
+import { basename, join, normalize } from 'node:path'
 import { type Argument, hasOption, plainWords, readArguments, valuesOf } from './arguments'
 import { isPlainAwk, isPlainJq, isPlainSed, isPlainSql, runsWhenCounted } from './code'
 import { curlTakes, onlyFetches } from './curl'
@@ -41,11 +41,11 @@ export interface Program {
   shows?: true
   changes?: string
   /**
-   * What it writes: names below the folder, or in the one for what is temporary; a value, in which a slash only stands
-   * when it gets one; the words that it gets; the lines that it reads; the folder above what it gets, or in which it
-   * runs. Without this, and with the options `parts`, nobody knows. `lists`: with these, names.
+   * What it writes: names in the folder, or also further down; one in the folder for what is temporary; a value, in which a
+   * slash only stands when it gets one; the words that it gets; the lines that it reads; the name or the folder of what it
+   * gets, or the folder in which it runs. Without this, and with the options `parts`, nobody knows. `lists`: with these, names further down.
    */
-  prints?: 'names' | 'temporary' | 'value' | 'words' | 'input' | 'folder' | 'nothing'
+  prints?: 'names' | 'paths' | 'temporary' | 'value' | 'words' | 'input' | 'name' | 'folder' | 'nothing'
   parts?: string
   lists?: string
   /** Whatever it prints, it changes something. */
@@ -57,6 +57,8 @@ export interface Program {
   brings?: 'folders' | 'files' | 'anything' | 'downloads' | 'output' | 'copies'
   /** Of its copies, nothing stays where it was. */
   moves?: true
+  /** With these it leaves alone what is there already. Absent where it does so anyway. */
+  keeps?: string
   /** Further files that it writes to, beside those that an option such as "-o" names. */
   writes?: (args: readonly Argument[]) => string[]
   /** It throws away what git has not stored. Answers what to ask `git status` for that. */
@@ -194,9 +196,21 @@ const table: KnownPrograms = [
   ['cut paste', { text: '-d --delimiter', shows: true }],
   ['join', { text: '-t', shows: true }],
   ['column', { text: '-s --separator -o --output-separator', shows: true }],
-  ['basename seq expr factor sleep start-sleep', { texts: 99, prints: 'value' }],
+  ['basename', { texts: 99, prints: 'name' }],
+  ['seq expr factor sleep start-sleep', { texts: 99, prints: 'value' }],
   ['tr', { texts: 99 }],
-  ['split csplit', { asks: '--filter', brings: 'files' }],
+  [
+    'split csplit',
+    {
+      asks: '--filter',
+      takes: '-l -b -n -a -C -t -f --lines --bytes --number --suffix-length --additional-suffix --separator --prefix',
+      brings: 'output',
+      writes: args => {
+        const [, prefix] = plainWords(args)
+        return [...valuesOf(args, '-f --prefix'), prefix ?? 'x'].map(start => `${start}??*`)
+      },
+    },
+  ],
   ['echo printf write-output write-host write-error write-warning write', { asks: '-v', texts: 99, prints: 'words' }],
   ['grep egrep fgrep zgrep', grep()],
   ['ag ack', grep('--pager', '')],
@@ -242,13 +256,14 @@ const table: KnownPrograms = [
     'find',
     {
       asks: '-delete -fprint -fprint0 -fprintf -fls',
+      takes: '-maxdepth -mindepth -type -mtime -mmin -newer',
       text: '-name -iname -path -ipath -wholename -regex -iregex -printf -size -perm -user -group',
       runs: 'found',
-      prints: 'names',
+      prints: 'paths',
       parts: '-printf',
     },
   ],
-  ['fd fdfind', { asks: '-x -X --exec --exec-batch', text: '-e -E --exclude', texts: 1, prints: 'names' }],
+  ['fd fdfind', { asks: '-x -X --exec --exec-batch', text: '-e -E --exclude', texts: 1, prints: 'paths' }],
   ['sqlite3', { textsBehind: 1, only: isPlainSql }],
 
   // Words of the shells themselves.
@@ -302,7 +317,7 @@ const table: KnownPrograms = [
   ['tee tee-object add-content out-file export-csv expand-archive', { brings: 'files' }],
   ['set-content', { brings: 'files', only: args => args.at(-1)?.value !== '' }],
   ['cp install copy-item copy cpi', copier],
-  ['mv move-item move mi rename-item ren rni', { ...copier, moves: true }],
+  ['mv move-item move mi rename-item ren rni', { ...copier, moves: true, keeps: '-n --no-clobber' }],
   [
     'ln',
     {
@@ -334,8 +349,23 @@ const table: KnownPrograms = [
     },
   ],
   ['ffprobe identify pdfinfo', { only: readsFiles, shows: true }],
-  ['ffmpeg', { only: readsFiles, brings: 'output', writes: args => plainWords(args).slice(1).slice(-1) }],
-  ['convert magick pdftotext pdftoppm sox dot optipng', { only: readsFiles, brings: 'output', writes: plainWords }],
+  // What it reads stands behind "-i", so each plain word is a value or a file that it writes.
+  ['ffmpeg', { takes: '-i', only: readsFiles, brings: 'output', writes: numbered }],
+  ['convert magick pdftoppm sox dot optipng', { only: readsFiles, brings: 'output', writes: numbered }],
+  [
+    'pdftotext',
+    { only: readsFiles, brings: 'output', writes: args => [...plainWords(args), ...besideThem(args, 'txt')] },
+  ],
+  [
+    'libreoffice soffice',
+    {
+      takes: '--convert-to --outdir',
+      only: isConverting,
+      brings: 'output',
+      writes: args =>
+        valuesOf(args, '--convert-to').flatMap(kind => besideThem(args, kind, valuesOf(args, '--outdir')[0] ?? '.')),
+    },
+  ],
 
   ['pandoc', { asks: '-F --filter -L --lua-filter --pdf-engine', changes: '-o --output' }],
   ['pdflatex xelatex', { only: isPlainTex }],
@@ -597,11 +627,34 @@ function grep(asks = '', more = ''): Program {
     texts: 1,
     textFrom: '-e -f --regexp --file --files',
     parts: '-o --only-matching --replace',
+    lists: '-l -L --files-with-matches --files-without-match',
     only: args => !valuesOf(args, '--include -g --glob --iglob').some(mayHoldSecrets),
     takes: '-A -B -C -m',
     shows: true,
     prints: 'input',
   }
+}
+
+/** The files that it writes may get a number, "page-1.png" or as "page-%02d.png" tells. */
+function numbered(args: readonly Argument[]): string[] {
+  return plainWords(args).flatMap(name => [name.replace(/%\d*d/g, '*'), name.replace(/(?=\.\w+$)|(?<!\.\w+)$/, '-*')])
+}
+
+/** What is made of each file has its name and another end. It lies beside it, or in a folder of its own. */
+function besideThem(args: readonly Argument[], kind: string, into?: string): string[] {
+  return plainWords(args).map(name => {
+    const made = name.replace(/(?:\.\w+)?$/, `.${kind.replace(/:.*/s, '')}`)
+    return into === undefined ? made : join(into, basename(made))
+  })
+}
+
+/** Otherwise it opens its window, or runs a macro that an address names. */
+function isConverting(args: readonly Argument[]): boolean {
+  const plain = /^(?:--(?:headless|convert-to|outdir|invisible|norestore|nologo|nolockcheck|nofirststartwizard))?$/
+  const isFile = (word: string) => !/^\w{2,}:/.test(word)
+  return (
+    hasOption(args, '--convert-to') && plainWords(args).every(isFile) && args.every(({ option }) => plain.test(option))
+  )
 }
 
 /** `|program` is a file to some of them. */

@@ -6,7 +6,7 @@ import { type Argument, hasOption, isCutShort, plainWords, readArguments, values
 import { isOwnModule, modulesIn, textsInCode } from './code'
 import { readsNearby, staysHere } from './curl'
 import { git } from './git'
-import { installedProgram, isInstalled, isOnPath, tellsOfLoss } from './installed'
+import { comesAgain, installedProgram, isInstalled, isOnPath, packages, tellsOfLoss } from './installed'
 import type { Line, Outcome, Standing } from './line'
 import { isSeenToLose } from './losses'
 import { isGitsOwn, mayHoldSecrets } from './paths'
@@ -22,7 +22,7 @@ import {
   takesPipedPaths,
 } from './programs'
 import { filesForPython } from './python-modules'
-import { anything, isUnsure, namesStream, type Step, someName } from './script'
+import { anything, isScattered, isUnsure, namesStream, type Step, someName, somePath } from './script'
 import { isPlainSetting } from './variables'
 import { isBatchFile } from './windows-programs'
 
@@ -129,7 +129,11 @@ export class Runner {
       const given = plainWords(readArguments(words)).filter(word => word !== '')
       const isBuilt = (place: string, from: string) => !isFile(place) && madeByBuilds.test(relative(from, place))
       const isMadeAnew = (word: string) => folders.every(folder => isBuilt(resolve(folder, word), folder))
-      this.line.loses ||= !given.every(word => this.line.isTemporary(word, folders) || isMadeAnew(word))
+      const isInstalled = (word: string) => folders.every(folder => comesAgain(resolve(folder, word)))
+      if (given.length > 0 && given.every(isInstalled)) return this.removeInstalled(given, folders)
+      this.line.loses ||= !given.every(
+        word => this.line.isTemporary(word, folders) || isMadeAnew(word) || isInstalled(word),
+      )
       for (const word of given) this.line.change(word, folders, { whole: true })
     } else this.line.loses ||= isSeenToLose(called, words, calls)
     if (!calls) {
@@ -164,6 +168,14 @@ export class Runner {
     return output
   }
 
+  /** The packages need no copy. What says which versions there were is small, and has one. */
+  private removeInstalled(words: readonly string[], folders: readonly string[]): string {
+    this.line.onlyLooks = false
+    this.line.demandInside(words, folders)
+    for (const word of words) if (basename(word) !== packages) this.line.change(word, folders)
+    return ''
+  }
+
   private call(program: Program, words: readonly string[], standing: Standing): string {
     const { folders } = standing
     const { asks, only, tasks, sends, shows, takes = '', text = '', code = '', target = '' } = program
@@ -175,7 +187,7 @@ export class Runner {
     const first = isStarter ? (all.find(({ option }) => option === '')?.at ?? words.length) : words.length
     const args = all.filter(({ at }) => at < first)
     this.noteFiles(program, args, standing)
-    this.line.demand(!hasOption(args, asks) && !args.some(({ option }) => /^--?\*/.test(option)))
+    this.line.demand(!hasOption(args, `${asks} --overwrite`) && !args.some(({ option }) => /^--?\*/.test(option)))
     const isThere = (path: string) => folders.some(at => isFile(resolve(at, path)) || isFolder(resolve(at, path)))
     this.line.demand(!only || only(args, isThere, text => !this.line.guesses.has(text)))
     if (tasks) this.line.demand(!plainWords(args).some(isRiskyTask) && !this.line.hasNewTasks)
@@ -203,13 +215,13 @@ export class Runner {
     // By these, a script finds where it lies.
     if (program.prints === 'folder' && this.line.isScript)
       return dirname(plainWords(args)[0] ?? join(folders[0] ?? '', someName))
-    return program.prints === 'words' ? this.printed(words) : this.outputOf(program, args, standing.input)
+    return program.prints === 'words' ? this.printed(words) : this.outputOf(program, args, standing)
   }
 
   /** Files that come with the line, so that nobody knows what they hold. */
   private noteFiles(program: Program, args: readonly Argument[], { folders, piped = [] }: Standing): void {
     const { line } = this
-    const { brings, target, moves } = program
+    const { brings, target, moves, keeps } = program
     const words = plainWords(args)
     for (const name of filesWritten(program, args)) {
       line.change(name, folders)
@@ -238,7 +250,14 @@ export class Runner {
     if (brings === 'copies') {
       const [named] = valuesOf(args, target)
       const to = named ?? words.at(-1) ?? ''
-      for (const word of named === undefined ? words.slice(0, -1) : words) line.demandCopy(word, to, folders, moves)
+      // PowerShell's own commands leave alone what is there, unless they are told otherwise.
+      const mayReplace =
+        keeps !== undefined && hasOption(args, line.isPowerShell ? '-Force' : keeps) === line.isPowerShell
+      for (const word of named === undefined ? words.slice(0, -1) : words) {
+        const isApart = !mayReplace || line.liesApart(word, to, folders)
+        line.demandCopy(word, to, folders, moves)
+        line.demand(isApart)
+      }
       if (!words.every(word => line.isKnown(word, folders))) line.make(to, folders, anything)
     }
   }
@@ -258,9 +277,10 @@ export class Runner {
     args: readonly Argument[],
     folders: readonly string[],
   ) {
-    const onlyLooks = prints === 'names' || (shows && !hasOption(args, '-i -o --in-place --output'))
+    const showsNames = prints === 'names' || prints === 'paths'
+    const onlyLooks = showsNames || (shows && !hasOption(args, '-i -o --in-place --output'))
     const writes = brings !== undefined || hasOption(args, changes)
-    const showsNone = prints === 'names' || prints === 'nothing'
+    const showsNone = showsNames || prints === 'nothing'
     const onlyFills = brings === 'folders' || brings === 'files' || brings === 'copies'
     const first = hasOption(args, textFrom) ? 0 : texts
     const last = hasOption(args, target) ? undefined : args.at(-1)
@@ -290,17 +310,51 @@ export class Runner {
     for (const text of files.length > 0 ? texts : [input]) this.line.demandPatch(text, into, folders)
   }
 
+  /** The files that a search may find, as patterns. Git's own are among them, unless it looks for a name or leaves them out. */
+  private found(
+    words: readonly string[],
+    names: readonly string[],
+    folders: readonly string[],
+    seesAll: boolean,
+    isFlat = false,
+  ): string {
+    const places = words.length > 0 ? words : ['.']
+    const [name = someName, ...others] = names
+    const pattern = join(isFlat ? '.' : somePath, others.length > 0 ? someName : name)
+    const isIn = (place: string, test: (path: string) => boolean) =>
+      folders.some(folder => test(resolve(folder, place)))
+    const found = places.map(place => (isIn(place, isFile) ? place : join(place, pattern)))
+    const repositories = seesAll ? places.map(place => join(place, '.git')).filter(place => isIn(place, isFolder)) : []
+    const all = [...found, ...repositories.map(place => join(place, somePath))]
+    return all.some(path => /\s/.test(path)) ? somePath : all.join('\n') // at blanks, they would be cut
+  }
+
   /** As far as it can be known. What files hold can't. */
-  private outputOf({ prints, parts, lists, texts = 0 }: Program, args: readonly Argument[], input: string): string {
+  private outputOf(
+    { prints, parts, lists, texts = 0 }: Program,
+    args: readonly Argument[],
+    { input, folders }: Pick<Standing, 'input' | 'folders'>,
+  ): string {
     const words = plainWords(args)
     if (hasOption(args, parts)) return anything
-    if (hasOption(args, lists)) return someName
+    if (hasOption(args, lists)) {
+      const seesAll =
+        hasOption(args, '-r -R --recursive') && !valuesOf(args, '--exclude-dir').some(name => /git|^\./.test(name))
+      return this.found(words.slice(texts), valuesOf(args, '--include'), folders, seesAll)
+    }
     if (texts === 99 && words.some(leadsUp)) return anything
     switch (prints) {
+      case 'paths':
+        return somePath
       case 'names':
-        return someName
+        return words.some(isScattered) || hasOption(args, '-R --recursive -Recurse') ? somePath : someName
       case 'temporary':
         return words.length > 0 ? anything : join(tmpdir(), someName)
+      case 'name': {
+        const [path = '', end = ''] = words
+        const isPlain = args.every(({ option }) => option === '') && !path.includes(anything)
+        return isPlain ? basename(path, end) : anything
+      }
       case 'value':
         // A blank or "+" may make an option of what stands behind it: `find . $(date +-delete)`.
         return words.some(word => /[\\/]|\.\.|(?:^\+?|\s)-\w/.test(word)) ? anything : someName
@@ -397,17 +451,28 @@ export class Runner {
   /** `find -exec rm {} ;` */
   private runFound(program: Program, words: readonly string[], standing: Standing): string {
     const at = words.findIndex(word => /^-(?:exec|ok)(?:dir)?$/.test(word))
-    const tests = readArguments(at < 0 ? words : words.slice(0, at), program.text)
+    const tests = readArguments(at < 0 ? words : words.slice(0, at), `${program.takes} ${program.text}`)
     this.checkPaths(program, tests, standing.folders)
-    if (at < 0) return this.outputOf(program, tests, '')
+    const isFlat = valuesOf(tests, '-maxdepth').includes('1')
+    const names = tests.some(({ option, value }) => option === '-not' || value === '!') ? [] : valuesOf(tests, '-name')
+    const found = this.found(
+      plainWords(tests),
+      names,
+      standing.folders,
+      valuesOf(tests, '-name -iname -path -regex').length === 0,
+      isFlat,
+    )
+    if (at < 0) return hasOption(tests, program.parts) ? anything : found
     const end = words.findIndex((word, index) => index > at && /^[;+]$/.test(word))
     this.line.demand(end > 0 && !tests.some(({ value }) => mayHoldSecrets(value)))
     if (end < 0) return anything
-    const inner = this.filledIn(words.slice(at + 1, end), '{}', someName)
     // "-execdir" runs it where it found something.
     const within = /dir$/.test(words[at] ?? '') ? standing.folders.map(folder => join(folder, someName)) : []
     const piped = tests.map(({ value }) => value)
-    this.run(inner, { ...standing, folders: [...standing.folders, ...within], input: '', piped })
+    for (const path of found.split('\n')) {
+      const inner = this.filledIn(words.slice(at + 1, end), '{}', path)
+      this.run(inner, { ...standing, folders: [...standing.folders, ...within], input: '', piped })
+    }
     this.runFound(program, words.slice(end + 1), standing)
     return anything
   }

@@ -53,6 +53,10 @@ export interface Edit {
 export const anything = '\0'
 /** A part that is some number or name, but no way out of the folder. It is what the shell writes for "any name". */
 export const someName = '*'
+/** The same, but it may lie in any folder further down. */
+export const somePath = '**'
+/** Whether what a word stands for may lie in several folders, as what `find` has found. */
+export const isScattered = (text: string) => text.includes(somePath) || /[*?[][^\\/]*[\\/]/.test(text)
 export const isUnsure = (text: string) => text.includes(anything) || text.includes(someName)
 /** `<(ls)` is a file from which one reads what the command writes. */
 export const streamFile = '/dev/fd/63'

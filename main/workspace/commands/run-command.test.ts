@@ -80,6 +80,7 @@ test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was a
     'for f in new.txt from/old.txt; do mv "$f" "$(echo old).txt"; done',
     'for f in *.txt; do mv "$f" missing; done',
     'mv "$(ls new*)" old.txt',
+    'grep -rl old . | xargs sed -i s/old/new/',
   ]
   const files = { 'old.txt': 'old\n', 'new.txt': 'new\n', 'from/old.txt': 'other\n' }
   const diff = '--- a/old.txt\n+++ b/old.txt\n@@ -1 +1 @@\n-old\n+new\n'
@@ -111,7 +112,6 @@ test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, i
     'for f in prices; do chmod 600 $f.txt && echo 12 > $f.txt; done',
     'echo 12 > prices.txt | tee AGENTS.md',
     'cp -r old/. /no/such/place; mv old/a.txt AGENTS.md',
-    'grep -rl 10 . | xargs sed -i s/10/12/',
     'perl -pi -e s/10/12/ *.txt',
   ]
   const cases = lines.flatMap(line => (['ask', 'auto', 'full'] as const).map(mode => ({ line, mode })))
