@@ -24,7 +24,7 @@ export interface Turn {
   readonly settings: Settings
   /** By what the turn guesses which tools it needs: see `taskWords`. */
   readonly question: string
-  /** Only what the user wrote in their last message. */
+  /** Only what the user wrote in their last message, without the files that they sent with it. */
   readonly words: string
   /** The open folders that may be used; the first is every tool's default. */
   readonly roots: readonly string[]

@@ -24,6 +24,7 @@ export {
   appendUserText,
   closeJson,
   isBoundThought,
+  lastTyped,
   lastUserText,
   noThought,
   parseToolArguments,

@@ -30,6 +30,12 @@ export function lastUserText(messages: readonly ProviderMessage[]): string {
   return ownText(messages.findLast(isUsers)).replace(notesBefore, '')
 }
 
+/** What the user typed or pasted last, without the texts of files that went with it. */
+export function lastTyped(messages: readonly ProviderMessage[]): string {
+  const last = messages.findLast(isUsers)
+  return last ? typedIn(last) : ''
+}
+
 /** A wish may take a name, a "yes" and a second thought until it is fulfilled. */
 const wishHolds = 4
 
@@ -56,17 +62,13 @@ export function typedTexts(messages: readonly ProviderMessage[], { byTimer }: { 
 const isByTimer = (message: ProviderMessage) =>
   /\[Sent [^\]\n]*, by a timer/.test(notesBefore.exec(ownText(message))?.[0] ?? '')
 
-function typedIn(message: ProviderMessage): string {
-  const text = ownText(message).replace(notesBefore, '')
-  const files = [...text.matchAll(filesBefore)]
-  return text.slice(files.map(([block]) => block).join('').length)
-}
+const typedIn = (message: ProviderMessage) => ownText(message).replace(notesBefore, '').replace(filesBefore, '')
 
 /** What the user typed, after the names of the files with it. */
 function wordsIn(message: ProviderMessage | undefined): string[] {
   const text = ownText(message).replace(notesBefore, '')
   const files = [...text.matchAll(filesBefore)]
-  const typed = text.slice(files.map(([block]) => block).join('').length)
+  const typed = text.replace(filesBefore, '')
   const parts = Array.isArray(message?.content) ? message.content : []
   return [...files.map(([, , name = '']) => name), ...parts.flatMap(part => part._name ?? []), endsOf(typed)]
 }

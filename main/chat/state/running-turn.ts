@@ -13,7 +13,7 @@ import type { Settings } from '../../../shared/settings/settings'
 import type { PlanStep, ToolDeclaration } from '../../../shared/tools/tool'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { isComputerTool, type OwnStep, type ToolName, toolFacts } from '../../../shared/tools/tool-facts'
-import { apiStyleOf, hostModelKey, lastUserText, taskWords } from '../../models'
+import { apiStyleOf, hostModelKey, lastTyped, taskWords } from '../../models'
 import { samePath } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
 import type { ToolFamily, ToolOffer } from '../tool-family'
@@ -114,7 +114,7 @@ export class RunningTurn implements Turn {
     this.sub = sub
     this.convId = request.convId ?? request.requestId
     this.question = taskWords(request.messages, words => engine.families.some(({ wish }) => wish?.test(words)))
-    this.words = lastUserText(request.messages)
+    this.words = lastTyped(request.messages)
     this.needs = new Set(request.needs)
     // A model of any name makes videos once the user has given it an interface for that.
     this.isMedia = isMediaModel(model) || request.gen !== undefined

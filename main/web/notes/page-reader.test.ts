@@ -14,7 +14,8 @@ const turn = {
     providers: [{ ...provider, models: [{ id: 'qwen', enabled: true, vision: false }] }],
     local: { ...settingsDefaults.local, helper },
   },
-  question: 'Which lamps?',
+  question: 'How tall is it?\nWhich lamps?',
+  words: 'Which lamps?',
   account: { taskId: 't', feature: 'chat' },
 } as unknown as Turn
 
@@ -28,6 +29,7 @@ test('readings are booked for the task; a failure tells its reason in few words'
 
   expect(await read()).toMatchObject({ text: '- Lamps of the north', read: 360 })
   expect(askOllama.mock.lastCall?.[1]).toMatchObject({ origin: 'http://here.test:1', context: 8192, maxTokens: 1600 })
+  expect(JSON.stringify(askOllama.mock.lastCall)).toContain('What the user asked: Which lamps?')
   expect(usage.record.mock.calls).toMatchObject([
     [{ kind: 'digest', provider: 'here.test:1', model: 'qwen', input: 500, output: 6, estimated: true, taskId: 't' }],
   ])

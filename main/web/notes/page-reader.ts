@@ -43,7 +43,7 @@ export function pageReaderFor(turn: Turn, local: LocalModels, { usage }: Pick<Pr
     model,
     warm: () => local.warm(origin, model),
     async read(page, focus, signal) {
-      const { question, settings } = turn
+      const { words: question, settings } = turn
       const task = { origin, model, focus, signal, question, keepAlive: settings.local.keepAlive }
       const notes = await readPageWithLocalModel(local, page, task).catch(error => {
         if (signal.aborted) throw error

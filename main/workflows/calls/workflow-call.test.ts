@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'nod
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat/chat'
+import { textBlock } from '../../../shared/model-texts/text-block'
 import type { SavedWorkflow } from '../../../shared/workflows'
 import { lacks } from '../../../tests/lacks'
 import { call, convId, folderOf, textsIn, toolsIn } from '../../agents/agents.fixture'
@@ -126,6 +127,8 @@ test('the model hears of workflows when it may run them, and of a command when i
     'ran the workflow',
     'args made',
   ])
+  const lease = textBlock('file', 'The lease', { name: 'lease.pdf' })
+  expect(await told(`${lease}\n\n/deep-research is it usual?`)).toEqual([true, 'ran the workflow', 'args made'])
   expect(await told('ultracode', { ultracodeAsked: true })).toEqual([true, 'asked for a workflow'])
   expect(await told('/deep-research', { baseURL: flows.service.baseURL })).toEqual([false, "can't direct"])
   expect(await told('/deep-research', { power: undefined })).toEqual([false, 'power mode'])
