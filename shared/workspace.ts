@@ -63,37 +63,62 @@ export function extentText({ added = 0, removed = 0, size, pages, words }: Parti
   return (pages ? translate('{0} 页', pages) : lines) + wordsTold(words)
 }
 
-/** One change to take back in a rewind: what its card kept, and when it happened. */
+/** One change of the user's files that can be taken back. */
 export interface RewindEntry {
   op: 'write' | 'edit' | 'move' | 'mkdir' | 'delete'
   path: string
   to?: string
+  /** The file that was changed, where the path was a link to it. */
+  real?: string
   backup?: string
   created?: true
   after?: string
   mark?: string
   dir?: true
   at: number
+  /** An edit that the user has taken back by itself. It is not to come back with an older copy. */
+  undoneAt?: number
 }
 
 /** What a rewind would do to one path. */
 export interface RewindPlanItem {
   path: string
   action: 'remove' | 'restore' | 'move-back' | 'recreate' | 'rmdir'
-  /** Where a moved item is now. */
-  from?: string
   /** Why this path will be left alone. */
   problem?: string
   /** The file differs from what the tools last left. */
   changedSince?: boolean
 }
 
-export interface RewindResult {
-  /** Changes put back. */
-  restored: number
+export interface PutBackOptions {
+  /** Paths that the user lets go, though somebody has worked there since. */
+  agreed?: string[]
+  /** An edit is taken back by itself while what it wrote still stands. */
+  alone?: boolean
+  /** How long the changes took, in milliseconds. The user may have saved meanwhile. */
+  took?: number
+}
+
+export interface PutBackResult {
+  /** Where somebody has worked since. When there are any, nothing was touched. */
+  changedSince: string[]
+  /** What is as it was before the changes. */
+  done: UndonePath[]
   skipped: { path: string; why: string }[]
-  /** Names the state from before the rewind; absent when nothing could be saved. */
-  undoId?: string
+  /** What was done, to be taken back in the same way. */
+  opposite: RewindEntry[]
+}
+
+export interface UndonePath {
+  path: string
+  /** Hash of what the file held until now. */
+  replaced?: string
+  /** Where that is kept. */
+  copy?: string
+  /** It lies in the trash, too. */
+  trashed?: true
+  /** Only the edit itself went, and later changes stay. */
+  alone?: true
 }
 
 /** Card data of `run_command` and `monitor`, while they run and after. */

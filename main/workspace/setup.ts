@@ -1,13 +1,13 @@
 import { isAbsolute, join } from 'node:path'
 import { changeRequests } from '../../shared/channels/files'
+import { Slots } from '../../shared/pacing/slots'
 import { translate } from '../../shared/texts/translate'
 import { engines } from '../safety'
-import { answeringFolders, answerRequests, isFolder, leadsInside, log, type Program, tellUser } from '../shell'
-import { contentHash } from './disk/content-hash'
+import { answeringFolders, answerRequests, isFolder, log, type Program, tellUser } from '../shell'
 import { leftNotes } from './disk/writing-notes'
 import { readProjectInstructions } from './files/project-instructions'
 import { backupsIn, pruneBackups } from './undo/backups'
-import type { UndoContext } from './undo/undo-change'
+import type { UndoContext } from './undo/put-back'
 
 /** Pages that the window shows. It asks for them again when they have gone. */
 const mostShown = 5
@@ -24,16 +24,12 @@ export function setup(program: Program): void {
     folders: await answeringFolders(settings.current.workspace.folders),
     trash: path => platform.shell.trash(path),
   })
+  const oneByOne = new Slots(1) // two would take each other's work for the user's
   const shown: ({ html: string; path: string } & ReturnType<typeof import('./folder-page').servePage>)[] = []
   answerRequests(platform.channels, changeRequests, {
-    undoChange: async (_, change, alone) =>
-      (await import('./undo/undo-change')).undoFileChange(change, { ...(await context()), alone }),
-    fileVersion: async (_, path) =>
-      (await leadsInside(path, [...(await context()).folders, backupDir])) ? contentHash(path) : null,
-    rewindPlan: async (_, journal) => (await import('./undo/rewind-plan')).planRewind(journal, await context()),
-    rewindFiles: async (_, journal) => (await import('./undo/rewind-files')).rewindFiles(journal, await context()),
-    rewindUndo: async (_, undoId) =>
-      (await import('./undo/rewind-snapshot')).restoreRewindSnapshot(undoId, await context()),
+    putBack: (_, changes, options) =>
+      oneByOne.use(async () => (await import('./undo/put-back')).putBack(changes, options, await context())),
+    rewindPlan: async (_, changes) => (await import('./undo/put-back')).planRewind(changes, await context()),
     // Asked again whenever files may have changed: another address would draw the page anew.
     async showPage(_, html, path) {
       const last = shown.findLast(page => page.html === html && page.path === path)

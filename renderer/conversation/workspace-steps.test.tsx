@@ -1,7 +1,14 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { ToolPart } from '../../shared/chat/conversation'
-import type { CommandMeta, DiffRow, FileChangeMeta, RewindEntry } from '../../shared/workspace'
+import type {
+  CommandMeta,
+  DiffRow,
+  FileChangeMeta,
+  PutBackOptions,
+  PutBackResult,
+  RewindEntry,
+} from '../../shared/workspace'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, setStoreState } from '../state'
 import { call, keptMeta, line, showCall } from './card.fixture'
@@ -50,25 +57,6 @@ test('a command tells which files it changed and which it deleted, and what its 
   expect(container.textContent).toContain('改动了 a.md。删除了 b.md。文件已恢复')
 })
 
-test('undoing a command asks nobody about a new file that was changed since: it stays', async () => {
-  const calls: unknown[] = []
-  const undoChange = ({ path }: FileChangeMeta, alone = false) => `${calls.push([path, alone])}`
-  fakeBridge({
-    undoChange,
-    fileVersion: (path: string) => (path === '/a/x.md' ? 'later' : 'left'),
-    saveConv: () => null,
-  })
-  const made = { op: 'write' as const, created: true as const, after: 'left', at: 0 }
-  const changes = ['/a/x.md', '/b/x.md'].map(path => ({ ...made, path }))
-  const { container } = showCall(call('run_command', {}, { endedAt: 9, meta: cmd({ exitCode: 0, changes }) }))
-  expect(container.textContent).toContain('新建了 a/x.md、b/x.md。')
-  await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
-  expect(calls).toEqual([
-    ['/a/x.md', true],
-    ['/b/x.md', false],
-  ])
-})
-
 test('a damaged card loses only itself', () => {
   fakeBridge()
   const { container } = showCall(call('run_command', {}, { meta: { kind: 'cmd', command: {}, cwd: 7 } as never }))
@@ -103,59 +91,61 @@ test.each([
   expect(screen.getByRole('button', { name: /修改/ }).getAttribute('aria-expanded')).toBe(open)
 })
 
+const undone: PutBackResult = { changedSince: [], done: [{ path: '/desk/a.md' }], skipped: [], opposite: [] }
+const pressUndo = () => act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
+
 test('a new file without lines to show can be undone at once, and its preview goes with it', async () => {
-  fakeBridge({ undoChange: () => 'back', saveConv: () => null })
+  fakeBridge({ putBack: () => undone, saveConv: () => null })
   const meta = fs({ op: 'write', created: true, diff: [] })
   setStoreState(() => ({ preview: { path: meta.path, name: 'a.md' } }))
   showCall(call('write_file', {}, { meta }))
-  await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
+  await pressUndo()
   expect(getStoreState().preview).toBe(null)
 })
 
 test('an undo counts for the chat in which it began, and a refused one changes nothing', async () => {
-  const answers = { undoChange: async (): Promise<string> => 'back', saveConv: () => null }
+  const refused = { ...undone, done: [], skipped: [{ path: '/desk/a.md', why: '备份不在了' }] }
+  const answers = { putBack: async (): Promise<PutBackResult> => refused, saveConv: () => null }
   fakeBridge(answers)
   showCall(call('edit_file', {}, { meta: fs({ op: 'edit', diff: [{ t: '+', s: 'x' }], backup: 'b' }) }))
-  answers.undoChange = async () => {
-    throw new Error("Error invoking remote method 'fs:undo': Error: 原位置已有同名文件")
-  }
-  await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
-  expect(getStoreState().toasts.at(-1)).toMatchObject({ text: '原位置已有同名文件', kind: 'error' })
+  await pressUndo()
+  expect(getStoreState().toasts.at(-1)).toMatchObject({ text: '1 处没有还原：a.md（备份不在了）', kind: 'error' })
   expect(keptMeta()).not.toHaveProperty('undone')
 
-  let finish = (_text: string) => {}
-  answers.undoChange = () => new Promise(resolve => (finish = resolve))
-  await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
+  let finish = (_result: PutBackResult) => {}
+  answers.putBack = () => new Promise(resolve => (finish = resolve))
+  await pressUndo()
   act(() => setStoreState(() => ({ currentId: null })))
-  await act(async () => finish('已恢复'))
+  await act(async () => finish(undone))
   expect(keptMeta()).toHaveProperty('undone', true)
 })
 
 const change = { op: 'write' as const, path: '/desk/a.md', backup: 'b', at: 0 }
-const later = { exitCode: 0, changes: [{ ...change, after: 'later' }] }
+const edit = fs({ op: 'edit', diff: [{ t: '+', s: 'x' }], backup: 'b', after: 'left' })
 
-test.each<[string, ToolPart, alone: boolean[]]>([
+test.each<[string, ToolPart, took: number]>([
+  ['an edit', call('edit_file', {}, { meta: edit }), 0],
+  ['a command', call('run_command', {}, { endedAt: 9, meta: cmd({ exitCode: 0, changes: [change] }) }), 9],
   [
-    'an edit',
-    call('edit_file', {}, { meta: fs({ op: 'edit', diff: [{ t: '+', s: 'x' }], backup: 'b', after: 'left' }) }),
-    [true],
+    'one that still runs',
+    call('run_command', {}, { endedAt: 9, meta: cmd({ changes: [change], bg }) }),
+    Number.MAX_SAFE_INTEGER,
   ],
-  ['a command', call('run_command', {}, { endedAt: 9, meta: cmd({ exitCode: 0, changes: [change] }) }), [true]],
-  ['a command that the user may have worked beside', call('run_command', {}, { endedAt: 9999, meta: cmd(later) }), []],
-  ['one that still runs', call('run_command', {}, { endedAt: 9, meta: cmd({ ...later, bg }) }), []],
-])('where later changes may go with %s, its undo asks first', async (_, part, alone) => {
-  const undone: boolean[] = []
-  const undoChange = (_change: unknown, alone = false) => {
-    undone.push(alone)
-    return alone ? '' : 'back'
-  }
-  fakeBridge({ undoChange, fileVersion: (path: string) => (path === 'b' ? 'before' : 'later'), saveConv: () => null })
+])('where later changes may go with %s, its undo asks first', async (_, part, took) => {
+  const putBack = (_changes: unknown, { agreed = [] }: PutBackOptions) =>
+    agreed.length > 0 ? undone : { ...undone, done: [], changedSince: ['/desk/a.md'] }
+  const main = fakeBridge({ putBack, saveConv: () => null })
   showCall(part)
   for (const answer of [false, true]) {
-    await act(async () => fireEvent.click(screen.getByRole('button', { name: '撤销' })))
+    await pressUndo()
     await act(async () => getStoreState().confirm?.resolve(answer))
   }
-  expect(undone).toEqual([...alone, ...alone, false])
+  const asked = { alone: true, took }
+  expect(main.callsOf('putBack').map(([, options]) => options)).toEqual([
+    asked,
+    asked,
+    { ...asked, agreed: ['/desk/a.md'] },
+  ])
 })
 
 test('a command sent to the background from its step is named by its call, a stopped one by its task', async () => {

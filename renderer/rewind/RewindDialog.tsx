@@ -77,7 +77,9 @@ function Rewind({ conversation, msgId, busy }: RewindProps) {
     try {
       const plans = action.files && (await arrived())
       if (plans && !(await mayOverwrite(plans))) return
-      if (await action.run(conversation.id, turn.message.id, note)) closeRewind()
+      const agreed = plans && 'files' in plans ? plans.files.filter(file => file.changedSince) : []
+      const paths = agreed.map(({ path }) => path)
+      if (await action.run(conversation.id, turn.message.id, note, paths)) closeRewind()
     } finally {
       busy.current = false
       setWorking(undefined)

@@ -14,8 +14,8 @@ export interface RewindAction {
   files?: true
   /** Asks first what the summary should keep. */
   note?: true
-  /** Answers whether it was done. Failures are told by whoever does it. */
-  run(convId: string, msgId: string, note: string): Promise<boolean>
+  /** `agreed`: later changes of these files may go. Answers whether it was done. Failures are told by whoever does it. */
+  run(convId: string, msgId: string, note: string, agreed: string[]): Promise<boolean>
   /** Why it can't be done now. */
   off?: string
 }
@@ -26,7 +26,7 @@ const actions: readonly RewindAction[] = [
     title: '还原代码和对话',
     desc: '{0} 个文件和对话都回到这条消息之前，这条消息放回输入框',
     files: true,
-    run: (convId, msgId) => rewindTo(convId, msgId, 'both'),
+    run: (convId, msgId, _, agreed) => rewindTo(convId, msgId, 'both', agreed),
   },
   {
     id: 'conversation',
@@ -39,7 +39,7 @@ const actions: readonly RewindAction[] = [
     title: '只还原代码',
     desc: '{0} 个文件回到这条消息之前；对话不动',
     files: true,
-    run: (convId, msgId) => rewindTo(convId, msgId, 'code'),
+    run: (convId, msgId, _, agreed) => rewindTo(convId, msgId, 'code', agreed),
   },
   {
     id: 'from',

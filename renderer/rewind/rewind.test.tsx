@@ -14,7 +14,7 @@ beforeEach(() => {
   plan = () => []
   main = fakeBridge({
     rewindPlan: () => ({ files: plan() }),
-    rewindFiles: () => ({ restored: 1, skipped: [] }),
+    putBack: () => ({ changedSince: [], done: [{ path: '/a.txt' }], skipped: [], opposite: [] }),
     chatComplete: () => 'A summary that is long enough.',
     saveConv: () => true,
   })
@@ -132,7 +132,7 @@ test('files that were changed by others, or that nobody could look at, are resto
   open('two')
   press('1')
   await answer(false)
-  expect(main.callsOf('rewindFiles')).toEqual([])
+  expect(main.callsOf('putBack')).toEqual([])
   expect(texts()).toEqual(['one', 'two', 'three'])
   cleanup()
 
@@ -143,6 +143,6 @@ test('files that were changed by others, or that nobody could look at, are resto
   press('1')
   await answer(true)
   await closed()
-  expect(main.callsOf('rewindFiles')).toHaveLength(1)
+  expect(main.callsOf('putBack')).toHaveLength(1)
   expect(texts()).toEqual(['one'])
 })

@@ -7,10 +7,10 @@ export { markdownToPassOn } from './conversations/conversation-markdown'
 export * from './conversations/edit-conversations'
 export * from './conversations/file-journal'
 export * from './conversations/folders'
-export { keepUndone } from './conversations/keep-undone'
 export { flattenParts, openQuestions, waitsForUser, wasStopped } from './conversations/message-parts'
 export * from './conversations/open-conversation'
 export * from './conversations/projects'
+export { undoCall } from './conversations/put-back'
 export { dropAttachments, rewindTo, undoRewind } from './conversations/rewind'
 export {
   markCardOfMemoryChange,

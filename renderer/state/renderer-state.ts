@@ -14,6 +14,7 @@ import type { PowerMode } from '../../shared/settings/power'
 import type { Settings } from '../../shared/settings/settings'
 import type { UpdateState } from '../../shared/updates'
 import type { WorkflowRunView } from '../../shared/workflows'
+import type { RewindEntry } from '../../shared/workspace'
 
 /** By conversation id, unless a comment says otherwise. */
 type By<Value> = Record<string, Value>
@@ -151,8 +152,8 @@ export interface Rewind {
   convId: string
   /** Tells what it did. */
   note: string
-  /** Names the files as they were before. */
-  filesUndo?: string
+  /** What it did to files. */
+  opposite: RewindEntry[]
   /** Calls marked as undone, by their keys. */
   marked: ReadonlySet<string>
   cut?: CutMessages

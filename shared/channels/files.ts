@@ -1,4 +1,4 @@
-import type { FileChangeMeta, RewindEntry, RewindPlanItem, RewindResult } from '../workspace'
+import type { PutBackOptions, PutBackResult, RewindEntry, RewindPlanItem } from '../workspace'
 import { ask } from './row'
 
 export const fileRequests = {
@@ -16,17 +16,8 @@ export const fileRequests = {
 
 /** Changes that tools made to the user's files, and the folders they work in. */
 export const changeRequests = {
-  /**
-   * Answers a short text that says what was undone. `alone`: nothing is, and the text is empty, where later changes would
-   * have to go with it.
-   */
-  undoChange: ask<[change: FileChangeMeta, alone?: boolean], string>('fs:undo'),
-  /** Hash of what a file in an allowed folder, or a copy of one, holds, as `after` of a change. Null for anything else. */
-  fileVersion: ask<[path: string], string | null>('fs:version'),
-  rewindPlan: ask<[journal: RewindEntry[]], { files: RewindPlanItem[] }>('rewind:plan'),
-  rewindFiles: ask<[journal: RewindEntry[]], RewindResult>('rewind:files'),
-  /** Answers the number of paths put back. */
-  rewindUndo: ask<[undoId: string], number>('rewind:undo'),
+  putBack: ask<[changes: RewindEntry[], options: PutBackOptions], PutBackResult>('rewind:files'),
+  rewindPlan: ask<[changes: RewindEntry[]], { files: RewindPlanItem[] }>('rewind:plan'),
   /** The address of a page that is drawn with the files of its folder, and neither runs scripts nor loads from the web. */
   showPage: ask<[html: string, path: string], string>('page:show'),
   /** The folder's instruction file for the assistant. */

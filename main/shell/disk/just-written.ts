@@ -2,7 +2,7 @@
  * On Windows, a virus scanner or the search looks into new files. Meanwhile neither they nor the folder around them can be
  * renamed or deleted.
  */
-import { open, rename, rm, stat } from 'node:fs/promises'
+import { lstat, open, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -13,7 +13,7 @@ const [patientMs, tryEveryMs] = [5000, 100]
  * the name, and nothing under it.
  */
 export async function renameNew(from: string, to: string): Promise<void> {
-  if ((await stat(from)).isFile()) await syncFile(from)
+  if ((await lstat(from)).isFile()) await syncFile(from)
   await renamePatiently(from, to)
   await syncFile(dirname(to)).catch(() => {}) // not every file system does that for folders
 }

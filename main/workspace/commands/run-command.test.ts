@@ -2,12 +2,10 @@ import { execFileSync } from 'node:child_process'
 import { chmodSync, existsSync, readdirSync, renameSync, rmSync, statSync, symlinkSync, truncateSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
-import type { CommandMeta } from '../../../shared/workspace'
+import type { CommandMeta, RewindEntry } from '../../../shared/workspace'
 import { lacks } from '../../../tests/lacks'
 import { enginesFromPackages } from '../../safety/engines.fixture'
-import { rewindFiles } from '../undo/rewind-files'
-import { planRewind } from '../undo/rewind-plan'
-import { undoFileChange } from '../undo/undo-change'
+import { putBack } from '../undo/put-back'
 import { Workspace } from '../workspace.fixture'
 import { CommandTurn } from './command.fixture'
 import { runCommandTask } from './command-task'
@@ -40,7 +38,11 @@ function chatIn(space: Workspace, more: Partial<CommandContext> = {}) {
     return changes
   }
   const { backupDir, trash } = space.context
-  return { run, undoing: { folders: [space.root], backupDir, trash } }
+  const undo = (changes: RewindEntry[]) => {
+    const agreed = changes.map(({ path }) => path)
+    return putBack(changes, { agreed }, { folders: [space.root], backupDir, trash })
+  }
+  return { run, undo }
 }
 
 function commitAll(space: Workspace, folder = '.') {
@@ -87,10 +89,10 @@ test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was a
   const outcomes = lines.map(async line => {
     const space = new Workspace({ ...files, '1.diff': diff })
     symlinkSync('old.txt', space.path('link.txt'))
-    const { run, undoing } = chatIn(space)
+    const { run, undo } = chatIn(space)
     const changes = await run(line)
     const isChanged = !existsSync(space.path('old.txt')) || space.read('old.txt') !== 'old\n'
-    for (const change of changes) await undoFileChange({ kind: 'fs', ...change }, undoing)
+    await undo(changes)
     return [line, isChanged, space.asked.length, ...Object.keys(files).map(name => space.read(name))]
   })
   expect(await Promise.all(outcomes)).toEqual(lines.map(line => [line, true, 0, ...Object.values(files)]))
@@ -117,11 +119,11 @@ test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, i
   const cases = lines.flatMap(line => (['ask', 'auto', 'full'] as const).map(mode => ({ line, mode })))
   const outcomes = cases.map(async ({ line, mode }) => {
     const space = new Workspace(files)
-    const { run, undoing } = chatIn(space, { mode })
+    const { run, undo } = chatIn(space, { mode })
     const changes = await run(line)
     const now = () => Object.keys(files).map(name => existsSync(space.path(name)) && space.read(name))
     const isChanged = now().join() !== Object.values(files).join()
-    for (const change of changes) await undoFileChange({ kind: 'fs', ...change }, undoing)
+    await undo(changes)
     return [line, mode, isChanged, space.asked.length, ...now()]
   })
   expect(await Promise.all(outcomes)).toEqual(
@@ -147,9 +149,9 @@ test.skipIf(lacks.shell)('and what git throws away because it has not stored it'
     commitAll(space)
     for (const [name, text] of Object.entries(files)) space.write(name, text)
     execFileSync('git', ['add', 'c.txt'], { cwd: space.root })
-    const { run, undoing } = chatIn(space)
+    const { run, undo } = chatIn(space)
     const changes = await run(line)
-    for (const change of changes) await undoFileChange({ kind: 'fs', ...change }, undoing)
+    await undo(changes)
     return [line, changes.length > 0, ...Object.keys(files).map(name => space.read(name))]
   })
   expect(await Promise.all(outcomes)).toEqual(lines.map(line => [line, true, ...Object.values(files)]))
@@ -228,7 +230,7 @@ test.skipIf(lacks.shell)(
     const space = new Workspace({ ...files, '.gitignore': '.env\ndist\n' })
     chmodSync(space.path('run.sh'), 0o755)
     commitAll(space)
-    const { run, undoing } = chatIn(space)
+    const { run, undo } = chatIn(space)
     const now = () => names.map(name => existsSync(space.path(name)) && space.read(name))
     const write = (...files: string[]) => files.map(name => `echo "$RANDOM" > ${name}`).join('; ')
     const steps: [line: string, changed: string[]][] = [
@@ -247,7 +249,7 @@ test.skipIf(lacks.shell)(
       done.push([changes, before])
     }
     for (const [changes, before] of done.toReversed()) {
-      for (const change of changes) await undoFileChange({ kind: 'fs', ...change }, undoing)
+      await undo(changes)
       expect(now()).toEqual(before)
     }
     if (process.platform !== 'win32') expect(statSync(space.path('run.sh')).mode & 0o111).not.toBe(0)
@@ -270,7 +272,7 @@ test.skipIf(lacks.shell)('what a commit or another branch has changed is left to
 
 test.skipIf(lacks.shell)('what the user has changed since a command is copied before the next one', async () => {
   const space = new Workspace({ 'notes.md': 'mine' })
-  const { run, undoing } = chatIn(space)
+  const { run, undo } = chatIn(space)
   const write = (text: string) => run(`echo ${text} > notes.md`)
   const first = await write('one')
   space.write('notes.md', 'mine again')
@@ -280,15 +282,12 @@ test.skipIf(lacks.shell)('what the user has changed since a command is copied be
   space.write('same.md', 'mine')
   await run('mv missing same.md')
   expect(await run('echo x > same.md')).toHaveLength(1)
-  const deleted = await run('rm same.md')
-  space.write('same.md', 'new')
-  expect((await planRewind(deleted, undoing)).files).toMatchObject([{ changedSince: true }])
   space.write('notes.md', 'moved')
   await run('mv notes.md other.md')
   const third = await run('echo x > other.md')
-  await rewindFiles(third, undoing)
+  await undo(third)
   expect(space.read('other.md')).toBe('moved')
-  await rewindFiles([...first, ...second], undoing)
+  await undo([...first, ...second])
   expect(space.read('notes.md')).toBe('mine')
 })
 

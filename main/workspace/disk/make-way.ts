@@ -15,7 +15,7 @@ export async function makeWay(path: string, from?: string): Promise<boolean> {
 }
 
 /** Also true of what is no folder. */
-async function holdsFile(path: string): Promise<boolean> {
+export async function holdsFile(path: string): Promise<boolean> {
   if (!(await lstat(path)).isDirectory()) return true
   for (const name of await readdir(path)) if (await holdsFile(join(path, name))) return true
   return false

@@ -11,6 +11,7 @@ import { promisify } from 'node:util'
 import { programPath, realPlaceOf } from '../../shell'
 import { contentHash, contentHashOf } from './content-hash'
 import { checkedPlace, withGuarded } from './guarded-file'
+import { sideBySide } from './side-by-side'
 import { noteWriting } from './writing-notes'
 
 /** Bytes, or the file that holds them. */
@@ -21,17 +22,18 @@ const asNew = constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL
 /**
  * Replaces what a file holds; a link to it stays a link. Where a copy can't be the same file, with its rights, its owner
  * and its other names, it is written in place. After a failure its old content comes back from the backup; when the program
- * is ended meanwhile, with its next start.
+ * is ended meanwhile, with its next start. `mayHaveList`: false where `hasAccessList` is known to be.
  */
 export function overwriteGuarded(
   path: string,
   roots: readonly string[],
   content: Content,
   backup: string,
+  mayHaveList = true,
 ): Promise<void> {
   // Opening it refuses a file that may not be written. A rename would not ask.
   return withGuarded(path, roots, constants.O_WRONLY, async (file, place) => {
-    if (await replaceByCopy(file, place, roots, content)) return
+    if (await replaceByCopy(file, place, roots, content, mayHaveList)) return
     const after = 'file' in content ? await contentHash(content.file) : contentHashOf(content)
     const note = await noteWriting({ path: place, roots, backup, after })
     try {
@@ -59,12 +61,18 @@ export async function createGuarded(path: string, roots: readonly string[], cont
 }
 
 /** False when no copy can take the file's place. */
-async function replaceByCopy(file: FileHandle, place: string, roots: readonly string[], content: Content) {
+async function replaceByCopy(
+  file: FileHandle,
+  place: string,
+  roots: readonly string[],
+  content: Content,
+  mayHaveList: boolean,
+): Promise<boolean> {
   const original = await file.stat()
   if (original.nlink > 1) return false
   return withCopyBeside(place, async copy => {
     const finished = await withGuarded(copy, roots, asNew, async next => {
-      if (!(await makeLike(original, next)) || (await hasAccessList(place, copy))) return false
+      if (!(await makeLike(original, next)) || (mayHaveList && (await hasAccessList(place, copy)))) return false
       await fill(next, content)
       return true
     }).catch(unlessRefused)
@@ -96,23 +104,32 @@ function createInPlace(path: string, roots: readonly string[], content: Content)
   })
 }
 
-async function withCopyBeside<T>(place: string, use: (copy: string) => Promise<T>): Promise<T> {
+/** The copy is to take that place, or goes. */
+export async function withCopyBeside<T>(place: string, use: (copy: string) => Promise<T>): Promise<T> {
   const folder = dirname(place)
   const copy = join(folder, `.tavrin-${randomBytes(6).toString('hex')}.tmp`)
+  await clearFolder(folder)
   try {
     return await use(copy)
   } finally {
-    await rm(copy, { force: true }).catch(() => {}) // must not hide how the writing went
-    await removeLeftCopies(folder).catch(() => {}) // the next time
+    await rm(copy, { recursive: true, force: true }).catch(() => {}) // must not hide how the writing went
   }
 }
 
-/** Those of an earlier run that was killed while it wrote here. */
+const cleared = new Map<string, Promise<void>>()
+
+/** Removes what an earlier run has left that was killed while it wrote here. Once, before this one writes. */
+export function clearFolder(folder: string): Promise<void> {
+  const done = cleared.get(folder) ?? removeLeftCopies(folder).catch(() => {}) // the next time
+  cleared.set(folder, done)
+  return done
+}
+
 async function removeLeftCopies(folder: string): Promise<void> {
   for (const name of await readdir(folder)) {
     if (!/^\.tavrin-[\da-f]{12}\.tmp$/.test(name)) continue
     const path = join(folder, name)
-    if ((await lstat(path)).mtimeMs < performance.timeOrigin) await rm(path)
+    if ((await lstat(path)).mtimeMs < performance.timeOrigin) await rm(path, { recursive: true })
   }
 }
 
@@ -139,15 +156,15 @@ function succeeds(step: Promise<unknown>): Promise<boolean> {
 const run = promisify(execFile)
 
 /**
- * Whether any of the files has rights beyond its mode, which a copy would not get. Node can't read them, so the system's
+ * Whether any of the files and folders has rights beyond its mode, which a copy would not get. Node can't read them, so the system's
  * own program is asked. In doubt they have.
  */
-async function hasAccessList(...paths: string[]): Promise<boolean> {
+export async function hasAccessList(...paths: string[]): Promise<boolean> {
   try {
     // Attributes, such as where a download is from, take the sign of a list on macOS. With "e" it shows the list itself.
     if (process.platform === 'darwin') return /^ \d+: /m.test((await run('ls', ['-lde', ...paths])).stdout)
     if (process.platform !== 'win32') return /^\S{10}\+/m.test((await run('ls', ['-ld', ...paths])).stdout)
-    const lists = await Promise.all(paths.map(path => run(programPath('icacls'), [path], { windowsHide: true })))
+    const lists = await sideBySide(paths, path => run(programPath('icacls'), [path], { windowsHide: true }))
     return lists.some(({ stdout }) => /:\((?!I\))/.test(stdout)) // what is inherited, a copy inherits too
   } catch {
     return true

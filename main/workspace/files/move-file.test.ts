@@ -1,7 +1,7 @@
-import { existsSync, readFileSync, statSync, truncateSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync, truncateSync } from 'node:fs'
 import { rename } from 'node:fs/promises'
 import { expect, test, vi } from 'vitest'
-import { undoFileChange } from '../undo/undo-change'
+import { putBack } from '../undo/put-back'
 import { Workspace } from '../workspace.fixture'
 
 vi.mock('node:fs/promises', { spy: true })
@@ -20,7 +20,7 @@ test.each([
   space.context.signal = stop.signal
   vi.mocked(rename).mockRejectedValueOnce(Object.assign(new Error('other drive'), { code: 'EXDEV' }))
   const moved = space.run('move_file', { from, to: 'stick/moved' })
-  await expect.poll(() => existsSync(space.path('stick/moved'))).toBe(true)
+  await expect.poll(() => existsSync(space.path('stick')) && readdirSync(space.path('stick'))).toHaveLength(1)
   stop.abort()
   expect(await moved).toMatchObject({ ok: false })
   expect([existsSync(space.path('stick')), statSync(space.path(`${from === 'big' ? '' : 'folder/'}big`)).size]).toEqual(
@@ -39,7 +39,7 @@ test('files leave a drive that has no recycle bin, and new ones there can be tak
 
   const { meta } = await space.run('write_file', { path: 'stick/new.txt', content: 'new' })
   const { backupDir, trash } = space.context
-  const told = await undoFileChange(meta, { backupDir, trash, folders: [space.root] })
+  const { done } = await putBack([meta], {}, { backupDir, trash, folders: [space.root] })
   expect(existsSync(space.path('stick/new.txt'))).toBe(false)
-  expect(readFileSync(/留在 (.*)$/.exec(told)?.[1] ?? '', 'utf8')).toBe('new')
+  expect(readFileSync(done[0]?.copy ?? '', 'utf8')).toBe('new')
 })

@@ -1,4 +1,4 @@
-import { rename, rm } from 'node:fs/promises'
+import { rename } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
@@ -11,7 +11,7 @@ import { statOf } from '../disk/stat-of'
 import { withFoldersFor } from '../disk/with-folders'
 import { changed, denied, type FileTool, type FileToolContext } from '../file-tool'
 import { existingToolPath, newToolPath } from '../tool-path'
-import { copyItem, discard, markOfChange } from '../undo/backups'
+import { copyWhole, discard, markOfChange } from '../undo/backups'
 import { assertText, isText } from './edit/text-name'
 
 /** Moves or renames a file or folder. */
@@ -57,17 +57,8 @@ export async function moveItem(
       await rename(path, to)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
-      await copyToOtherDisk(path, to, signal)
+      await copyWhole(path, to, signal)
       await discard(path, trash)
     }
   })
-}
-
-async function copyToOtherDisk(path: string, to: string, signal?: AbortSignal): Promise<void> {
-  try {
-    await copyItem(path, to, signal)
-  } catch (error) {
-    await rm(to, { recursive: true, force: true }) // half a copy would look like the whole
-    throw error
-  }
 }

@@ -1,6 +1,6 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { constants, createReadStream, createWriteStream, type Stats } from 'node:fs'
-import { chmod, copyFile, cp, lstat, mkdir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
+import { chmod, copyFile, cp, lstat, mkdir, readdir, readFile, readlink, rm, symlink, utimes } from 'node:fs/promises'
 import { basename, dirname, extname, join, relative } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { fileDate } from '../../../shared/basics/format'
@@ -8,9 +8,10 @@ import { lowerCaseId } from '../../../shared/basics/random-id'
 import { translate } from '../../../shared/texts/translate'
 import type { FileChangeMeta } from '../../../shared/workspace'
 import { eachEntryIn, log, renameNew, syncFile, writeFileAtomic } from '../../shell'
+import { isThere } from '../../shell/disk/is-there'
 import { contentHash, contentHashOf } from '../disk/content-hash'
 import { sideBySide } from '../disk/side-by-side'
-import { withFoldersFor } from '../disk/with-folders'
+import { withCopyBeside } from '../disk/write-whole'
 
 /** Folder of the copies that are taken before changes. */
 export function backupsIn(dataDir: string): string {
@@ -24,42 +25,54 @@ export function backupsIn(dataDir: string): string {
 export async function backupFile({ backupDir }: { backupDir: string }, path: string): Promise<string> {
   const day = join(backupDir, fileDate(Date.now()))
   await mkdir(day, { recursive: true, mode: 0o700 })
-  return keepCopy(path, day, `${Date.now()}-${lowerCaseId(5)}`)
-}
-
-/** Copies an item into a folder of ours, and answers where to. The copy's name tells what it holds, for `assertWhole`. */
-export async function keepCopy(path: string, folder: string, start: string): Promise<string> {
-  const unfinished = join(folder, `${start}.tmp`)
+  const start = `${Date.now()}-${lowerCaseId(5)}`
+  const unfinished = join(day, `${start}.tmp`)
   await copyItem(path, unfinished)
-  const copy = join(folder, fittingName(`${start}_${await hashOfItem(unfinished)}-`, basename(path)))
+  // The name tells what it holds, for `wholeVersion`.
+  const copy = join(day, fittingName(`${start}_${await hashOfItem(unfinished)}-`, basename(path)))
   await renameNew(unfinished, copy)
   return copy
 }
 
-/** Fails for a copy that no longer holds what was saved. Those of earlier versions don't tell. */
-export async function assertWhole(copy: string): Promise<void> {
+/** What a copy holds, as `versionAt`. Fails where it is no longer what was saved. Those of earlier versions don't tell. */
+export async function wholeVersion(copy: string): Promise<string | null> {
+  const version = await versionAt(copy)
   const [, saved] = /^\d+(?:-[a-z\d]+)?_([\da-f]{16})-/.exec(basename(copy)) ?? []
-  if (saved && saved !== (await hashOfItem(copy))) throw new Error(translate('备份已损坏，什么都没有改动'))
+  if (saved && version && ![version, hashOfFiles([['', version]]), hashOfFiles([])].includes(saved))
+    throw new Error(translate('备份已损坏，什么都没有改动'))
+  return version
 }
 
-/** Puts a kept copy where nothing is now. */
-export async function copyBack(copy: string, path: string): Promise<void> {
-  await assertWhole(copy)
-  await withFoldersFor(path, () => copyItem(copy, path))
+/** Tells whether a path is still what it was: of a file its `contentHash`. Null where nothing can be read. */
+export async function versionAt(path: string): Promise<string | null> {
+  const item = await lstat(path).catch(() => null)
+  if (item?.isSymbolicLink()) return `→ ${await readlink(path)}`
+  return item?.isDirectory() ? hashOfItem(path) : item?.isFile() ? contentHash(path) : null
 }
 
 /**
- * Copies what a path stands for, with all that is in it and its dates. There must be nothing at the target. Resolves when
- * the disk has it: what is changed or deleted next may be the only other one. The signal breaks it off, also within a file.
+ * Copies a file, a folder with all that is in it, or a link as such, with their dates. There must be nothing at the target.
+ * Resolves when the disk has it: what is changed or deleted next may be the only other one. The signal breaks it off, also
+ * within a file.
  */
 export async function copyItem(from: string, to: string, signal?: AbortSignal): Promise<void> {
-  const item = await stat(from)
+  const item = await lstat(from)
+  if (item.isSymbolicLink()) return symlink(await readlink(from), to)
   if (item.isDirectory()) {
     const filter = signal ? (entry: string, place: string) => copyUnlessStopped(entry, place, signal) : holdsSomething
     await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true, filter })
   } else await copyOne(from, to, item, signal)
   await sideBySide(await filesIn(to), syncFile)
   signal?.throwIfAborted()
+}
+
+/** The same for a place that counts: nothing is there until all is, and what is there stays. */
+export function copyWhole(from: string, to: string, signal?: AbortSignal): Promise<void> {
+  return withCopyBeside(to, async copy => {
+    await copyItem(from, copy, signal)
+    if (await isThere(to)) throw new Error(translate('原位置已有同名文件'))
+    await renameNew(copy, to)
+  })
 }
 
 async function copyOne(from: string, to: string, { mode, atime, mtime }: Stats, signal?: AbortSignal): Promise<void> {
@@ -90,7 +103,8 @@ export function hashOfFiles(files: (string | null)[][]): string {
 
 /** All files in a folder, or the one that the path itself is. */
 async function filesIn(path: string): Promise<string[]> {
-  if (!(await stat(path)).isDirectory()) return [path]
+  const item = await lstat(path)
+  if (!item.isDirectory()) return item.isFile() ? [path] : []
   const entries = await readdir(path, { recursive: true, withFileTypes: true })
   return entries.flatMap(entry => (entry.isFile() ? join(entry.parentPath, entry.name) : [])).sort()
 }
@@ -103,9 +117,13 @@ async function holdsSomething(path: string): Promise<boolean> {
 
 /**
  * To the trash, or away where there is none, as on the sticks and network drives of Windows: a copy is kept in any case.
+ * Answers whether there is one.
  */
-export async function discard(path: string, trash: (path: string) => Promise<void>): Promise<void> {
-  await trash(path).catch(() => rm(path, { recursive: true }))
+export async function discard(path: string, trash: (path: string) => Promise<void>): Promise<boolean> {
+  return trash(path).then(
+    () => true,
+    () => rm(path, { recursive: true }).then(() => false),
+  )
 }
 
 const keyLength = 32

@@ -6,7 +6,7 @@ import { contentHash } from '../disk/content-hash'
 import { overwriteGuarded } from '../disk/write-whole'
 import { leftNotes, type WritingNote } from '../disk/writing-notes'
 import { failureText } from '../failure-text'
-import { assertWhole, backupFile } from './backups'
+import { backupFile, wholeVersion } from './backups'
 
 /**
  * Gives files back what they held, where an earlier run was ended in the middle of writing them in place. Answers what
@@ -27,7 +27,7 @@ export async function restoreUnfinished(backupDir: string): Promise<string[]> {
 
 async function restore({ path, roots, backup }: WritingNote, backupDir: string): Promise<string> {
   try {
-    await assertWhole(backup)
+    await wholeVersion(backup)
     const kept = await backupFile({ backupDir }, path) // the user may have mended it himself
     await overwriteGuarded(path, roots, { file: backup }, kept)
     return translate('{0} 已恢复成修改前的内容。写了一半的那一版留在 {1}', path, kept)

@@ -7,11 +7,11 @@ import { fileNames } from '../../content/steps/paths'
 import { Terminal } from '../../content/steps/Terminal'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
+import { UndoButton } from '../../content/steps/UndoButton'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { CommandIcon, WatchIcon } from '../../kit/icons'
-import { backgroundAgents, stopAgent, useStore, wasStopped } from '../../state'
-import { UndoChangeButton } from '../files/UndoChangeButton'
+import { backgroundAgents, stopAgent, undoCall, useStore, wasStopped } from '../../state'
 import { type CommandOutcome, commandOutcome, commandVerb } from './command-texts'
 import './CommandStep.css'
 
@@ -74,7 +74,7 @@ function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undef
       {undone ? (
         <span className="tag step-undo">{translate('文件已恢复')}</span>
       ) : (
-        <UndoChangeButton part={part} changes={changes.map(change => ({ kind: 'fs', ...change }))} />
+        <UndoButton undo={convId => undoCall(convId, part)} />
       )}
     </div>
   )

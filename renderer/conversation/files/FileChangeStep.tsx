@@ -11,11 +11,12 @@ import { stepVerb } from '../../content/steps/step-verb'
 import { ToolStatusTag } from '../../content/steps/ToolStatusTag'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
+import { UndoButton } from '../../content/steps/UndoButton'
 import { Button } from '../../kit/Button'
 import { EditIcon, NewFileIcon } from '../../kit/icons'
+import { undoCall } from '../../state'
 import { changeWords } from './file-tools'
 import { previewPath } from './preview-path'
-import { UndoChangeButton } from './UndoChangeButton'
 
 /** A call that wrote or edited a file, with what it changed. */
 export const FileChangeStep = memo(function FileChangeStep({ part }: { part: ToolPart }) {
@@ -114,7 +115,7 @@ function ChangeActions({ part, meta, path, children }: ChangeActionsProps) {
       <Button variant="ghost" size="sm" onClick={() => showInFolder(path)}>
         {translate('在文件夹中显示')}
       </Button>
-      {!meta.undone && (meta.backup || meta.created) && <UndoChangeButton part={part} changes={[meta]} />}
+      {!meta.undone && (meta.backup || meta.created) && <UndoButton undo={convId => undoCall(convId, part)} />}
     </div>
   )
 }

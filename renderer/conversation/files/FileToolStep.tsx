@@ -8,9 +8,10 @@ import { stepFailure } from '../../content/steps/step-failure'
 import { stepVerb } from '../../content/steps/step-verb'
 import { ToolStep } from '../../content/steps/ToolStep'
 import { parseToolArgsLoose, textArg } from '../../content/steps/tool-args'
+import { UndoButton } from '../../content/steps/UndoButton'
+import { undoCall } from '../../state'
 import { fileToolWords } from './file-tools'
 import { previewPath } from './preview-path'
-import { UndoChangeButton } from './UndoChangeButton'
 
 /** A call that looked at files, or moved or deleted them. */
 export const FileToolStep = memo(function FileToolStep({ part }: { part: ToolPart }) {
@@ -72,7 +73,7 @@ function outcome(part: ToolPart, meta: FileChangeMeta | undefined): ReactNode {
           )}
         </p>
       )}
-      {canUndo && <UndoChangeButton part={part} changes={[meta]} />}
+      {canUndo && <UndoButton undo={convId => undoCall(convId, part)} />}
     </div>
   )
 }

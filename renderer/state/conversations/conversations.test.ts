@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import { type Attachment, allMessages, type Conversation, type Message } from '../../../shared/chat/conversation'
-import type { RewindEntry } from '../../../shared/workspace'
+import type { PutBackResult, RewindEntry } from '../../../shared/workspace'
 import {
   deleteChat,
   done,
@@ -108,10 +108,9 @@ test('what an edited message has replaced comes back whole, also after a restart
 
   // Whoever goes back for good leaves nothing behind, whichever version is shown.
   page.switchVersion(messages[0]?.id ?? '', 1)
+  isPutBack()
   await page.rewindTo(id, messages[0]?.id ?? '', 'both')
-  expect(practice.main.callsOf('rewindFiles')).toMatchObject([
-    [[{ path: '/1.ts' }, { path: '/2.ts' }, { path: '/3.ts' }]],
-  ])
+  expect(pathsPutBack()).toEqual([['/1.ts', '/2.ts', '/3.ts']])
   await page.sendMessage('other')
   expect(deletedFiles().toSorted()).toEqual(['2.png', '3.png'])
 })
@@ -133,6 +132,15 @@ test('with a change, what came later in the same file counts as taken back', asy
   expect(practice.main.callsOf('chatUndone')).toEqual([[id, Object.fromEntries(keys.map(key => [key, line]))]])
 })
 
+/** All that was asked for is as it was before. */
+function isPutBack(more: Partial<PutBackResult> = {}) {
+  const done = [{ path: '' }]
+  practice.main.answers.putBack = () => ({ changedSince: [], done, skipped: [], opposite: [], ...more })
+}
+
+const pathsPutBack = () =>
+  practice.main.callsOf('putBack').map(([changes]) => (changes as RewindEntry[]).map(({ path }) => path))
+
 test('an edit taken back alone leaves the later ones, and goes with them in a rewind: their copies still have it', async () => {
   const page = await loadPage()
   const { id, messages } = await talk(page, 1)
@@ -143,41 +151,67 @@ test('an edit taken back alone leaves the later ones, and goes with them in a re
   const [first] = edits(page)
   if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', isAsBefore: false })
   expect(edits(page).map(isUndone)).toEqual([true, false])
-  practice.main.answers.rewindFiles = () => ({ restored: 2, skipped: [], undoId: 'undo-1' })
-  practice.main.answers.rewindUndo = () => 2
+  isPutBack({ opposite: [{ op: 'write', path: '/1.ts', at: 0 }] })
+  practice.main.answers.rewindPlan = () => ({ files: [] })
   await page.rewindTo(id, messages[0]?.id ?? '', 'code')
-  expect(practice.main.callsOf('rewindFiles')).toMatchObject([[[{ path: '/1.ts' }, { path: '/1.ts' }]]])
   expect(edits(page).map(isUndone)).toEqual([true, true])
   await page.undoRewind()
   expect(edits(page).map(isUndone)).toEqual([true, false])
 
   // The file from before the second edit has the first one, which is to stay undone.
   await page.rewindTo(id, opened(page).messages[2]?.id ?? '', 'code')
-  expect(practice.main.callsOf('undoChange')).toMatchObject([[{ path: '/1.ts', replaced: 'last version' }, true]])
+  const entry = { path: '/1.ts', op: 'edit' }
+  expect(practice.main.callsOf('putBack').at(-1)?.[0]).toMatchObject([{ ...entry, undoneAt: expect.anything() }, entry])
 })
 
 test('a rewind takes back files and messages, and can itself be taken back', async () => {
   const page = await loadPage()
   const conversation = await talk(page, 3)
   const { id } = conversation
-  practice.main.answers.rewindFiles = () => ({ restored: 2, skipped: [], undoId: 'undo-1' })
-  practice.main.answers.rewindUndo = () => 2
+  const opposite: RewindEntry[] = [{ op: 'write', path: '/2.ts', at: 0 }]
+  isPutBack({ opposite })
   expect(await page.rewindTo(id, idOf(conversation, 2), 'both')).toBe(true)
-  expect(practice.main.callsOf('rewindFiles')).toMatchObject([[[{ path: '/2.ts' }, { path: '/3.ts' }]]])
+  expect(pathsPutBack()).toEqual([['/2.ts', '/3.ts']])
   expect(questions(id)).toEqual(['q1'])
   expect(page.getStoreState().composerFill).toMatchObject({ text: 'q2', atts: [{ file: '2.png' }], replace: true })
 
-  page.getStoreState().toasts.at(-1)?.action?.run()
-  await pass()
-  expect(practice.main.callsOf('rewindUndo')).toEqual([['undo-1']])
+  // Where the user has worked since, a No leaves all as it is, and it can be tried again.
+  practice.main.answers.rewindPlan = () => ({ files: [{ path: '/2.ts', action: 'restore', changedSince: true }] })
+  for (const yes of [false, true]) {
+    expect(questions(id)).toEqual(['q1'])
+    void page.undoRewind()
+    await pass()
+    page.getStoreState().confirm?.resolve(yes)
+    await pass()
+  }
+  expect(practice.main.callsOf('putBack').slice(1)).toEqual([[opposite, { agreed: ['/2.ts'] }]])
   expect(opened(page).messages).toEqual(conversation.messages)
   expect(page.getStoreState().composerFill).toMatchObject({ text: '', replace: true })
   expect(deletedFiles()).toEqual([])
 
-  practice.main.answers.rewindFiles = () => ({ restored: 1, skipped: [{ path: '/3.ts', why: 'gone' }] })
+  isPutBack({ skipped: [{ path: '/3.ts', why: 'gone' }] })
   await page.rewindTo(id, idOf(conversation, 2), 'code')
   await page.rewindTo(id, idOf(conversation, 2), 'code')
-  expect(practice.main.callsOf('rewindFiles').at(-1)).toMatchObject([[{ path: '/3.ts' }]]) // it can be tried again
+  expect(pathsPutBack().at(-1)).toEqual(['/3.ts']) // it can be tried again
+})
+
+test('before an undo touches files, its cards are those of changes again, and it lasts until all is done', async () => {
+  const page = await loadPage()
+  const conversation = await talk(page, 1)
+  isPutBack({ opposite: [{ op: 'write', path: '/1.ts', at: 0 }] })
+  practice.main.answers.rewindPlan = () => ({ files: [] })
+  await page.rewindTo(conversation.id, idOf(conversation, 0), 'code')
+  expect(edits(page).map(isUndone)).toEqual([true])
+  practice.main.answers.putBack = () => {
+    expect(edits(page).map(isUndone)).toEqual([false])
+    return { changedSince: [], done: [], skipped: [{ path: '/1.ts', why: 'open' }], opposite: [] }
+  }
+  await page.undoRewind()
+  expect(page.getStoreState().toasts.at(-1)?.text).toBe('1 not restored: 1.ts (open)')
+  isPutBack()
+  await page.undoRewind()
+  expect(page.getStoreState().toasts.at(-1)?.text).toBe('Undone')
+  expect(page.getStoreState().lastRewind).toBeNull()
 })
 
 test('what came after a message is known also where the clock was set back in between', async () => {
@@ -204,11 +238,9 @@ test('what came after a message is known also where the clock was set back in be
   await page.sendMessage('q2')
   await pass(10)
   editFile('/own.ts')
+  isPutBack({ done: [], skipped: [{ path: '/own.ts', why: 'open' }] })
   for (const index of [2, 0]) await page.rewindTo(opened(page).id, idOf(opened(page), index), 'code')
-  const paths = practice.main
-    .callsOf('rewindFiles')
-    .map(([changes]) => (changes as RewindEntry[]).toSorted((one, other) => one.at - other.at).map(({ path }) => path))
-  expect(paths).toEqual([['/own.ts'], ['/agent.ts', '/own.ts', '/own.ts']])
+  expect(pathsPutBack()).toEqual([['/own.ts'], ['/agent.ts', '/own.ts', '/own.ts']])
 })
 
 test('a rewind also takes back what agents in the background still write while they end', async () => {
@@ -223,8 +255,9 @@ test('a rewind also takes back what agents in the background still write while t
     ] as const
     if (request) tellLate(request, ...steps.map(event => ({ type: 'agent' as const, id: 'call', rid: 'run', event })))
   }
+  isPutBack()
   await page.rewindTo(conversation.id, idOf(conversation, 0), 'both')
-  expect(practice.main.callsOf('rewindFiles')).toMatchObject([[[{ path: '/1.ts' }, { path: '/late.ts' }]]])
+  expect(pathsPutBack()).toEqual([['/1.ts', '/late.ts']])
 })
 
 test('what an answer had sent out before it failed counts for the next try, and ends with any other', async () => {
@@ -320,7 +353,7 @@ test('once the conversation goes on, a rewind stays, and the files of what was c
   const page = await loadPage()
   const conversation = await talk(page, 3)
   await page.rewindTo(conversation.id, idOf(conversation, 2), 'conversation')
-  expect(practice.main.callsOf('rewindFiles')).toEqual([])
+  expect(pathsPutBack()).toEqual([])
   await page.sendMessage('q2 anew', [])
   await page.undoRewind()
   expect(page.getStoreState().toasts.at(-1)?.text).toMatch(/can't be undone/)
@@ -543,7 +576,7 @@ test('a long chat comes as bytes; where they are no chat, the main process looks
 test('files that all stayed as they are count as restored in no message', async () => {
   const page = await loadPage()
   const { id, messages } = await talk(page, 2)
-  practice.main.answers.rewindFiles = () => ({ restored: 0, skipped: [{ path: '/2.ts', why: 'gone' }] })
+  isPutBack({ done: [], skipped: [{ path: '/2.ts', why: 'gone' }] })
   const told = () => page.getStoreState().toasts.map(toast => toast.text)
   await page.rewindTo(id, messages[2]?.id ?? '', 'code')
   expect(told()).toEqual(['1 not restored: 2.ts (gone)'])

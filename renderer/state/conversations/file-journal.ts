@@ -27,11 +27,29 @@ export function fileChangesAfter({ messages }: Conversation, index: number): Fil
   const after = work.steps.filter(isAfter(work, index))
   const changes = changesBy(after)
   return {
-    changes: [...changes.map(({ entry }) => entry), ...undoneBelow(after, changes)].sort((a, b) => a.at - b.at),
+    changes: withUndone([...changes.map(({ entry }) => entry), ...undoneBelow(after, changes)], work.steps),
     calls: changes.map(({ call, entry: { path } }) => ({ key: callKey(call), path })),
     files: [...lastTouches(changes).keys()],
     commands: after.filter(({ call }) => toolMeta<CommandMeta>(call, 'cmd') && call.status !== 'denied').length,
   }
+}
+
+/** What a call has changed, and what is to stay undone when that is taken back. */
+export function changesOf(call: ToolPart, conversation: Conversation | undefined): RewindEntry[] {
+  const changes = entriesOf({ call, index: 0, at: timeOf(call) })
+  return conversation ? withUndone(changes, workIn(conversation.messages).steps) : changes
+}
+
+/** Oldest first, with the edits of the same files that the user has taken back by themselves: older copies still have them. */
+function withUndone(changes: RewindEntry[], steps: Step[]): RewindEntry[] {
+  const undone = steps.flatMap(({ call, at }) => {
+    const meta = toolMeta<FileChangeMeta>(call, 'fs')
+    const { op, undoneAt } = meta ?? {}
+    const isMeant = meta?.undone && undoneAt && op === 'edit' && changes.some(({ path }) => path === meta.path)
+    const entry = isMeant && rewindEntry({ ...meta, undone: false }, at)
+    return entry ? { ...entry, undoneAt } : []
+  })
+  return [...changes, ...undone].sort((a, b) => a.at - b.at)
 }
 
 /** Edits that the user took back by themselves: the copies from before later changes still have them. */
@@ -181,13 +199,14 @@ function timeOf(part: ToolPart): number {
 }
 
 function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined {
-  const { op, path, to, backup, created, after, mark, dir } = meta
+  const { op, path, to, real, backup, created, after, mark, dir } = meta
   if (meta.undone || meta.error || op === 'list' || op === 'read' || op === 'search') return undefined
   if (op === 'mkdir' && !created) return undefined
   return {
     op,
     path,
     ...(to && { to }),
+    ...(real && { real }),
     ...(backup && { backup }),
     ...(created && { created }),
     ...(after && { after }),

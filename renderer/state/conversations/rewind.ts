@@ -9,7 +9,7 @@ import {
 import { withFirst } from '../../../shared/chat/first-messages'
 import { attachmentsNamedByUser, attachmentsOf } from '../../../shared/chat/stored-files'
 import { translate } from '../../../shared/texts/translate'
-import type { RewindResult } from '../../../shared/workspace'
+import type { PutBackResult } from '../../../shared/workspace'
 import { cleanIpcError, ipcClient } from '../ipc'
 import { refreshBackgroundJobs } from '../media/background-jobs'
 import { fillComposer, prefillComposer } from '../panels'
@@ -21,17 +21,17 @@ import { abandonWorkOf } from '../turns/background/abandon-work'
 import { syncAgentsState } from '../turns/background/sync-agents'
 import { forgetResumableOf } from '../turns/resume'
 import { deleteCronsOf, endLoop } from '../turns/schedules/schedules'
-import { updateConversation } from './conversation-cache'
+import { saveConversationNow, updateConversation } from './conversation-cache'
 import { type FileJournal, fileChangesAfter } from './file-journal'
-import { keepUndone } from './keep-undone'
 import { allAnswers, loopsIn } from './message-parts'
+import { mayGo, putBack, tellSkipped } from './put-back'
 import { markFileChangesUndone } from './tool-marks'
 
 /** Files and messages, messages alone, or files alone. */
 export type RewindMode = 'both' | 'conversation' | 'code'
 
-/** Goes back to before a message of the user. False when nothing was done. */
-export async function rewindTo(convId: string, msgId: string, mode: RewindMode): Promise<boolean> {
+/** Goes back to before a message of the user. False when nothing was done. `agreed`: later changes of these files may go. */
+export async function rewindTo(convId: string, msgId: string, mode: RewindMode, agreed?: string[]): Promise<boolean> {
   const found = placeOf(convId, msgId)
   if (!found) return false
   // What agents in the background still write must be taken back too.
@@ -41,16 +41,16 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode):
   const { conversation, index, message } = place
   deleteUnusedAttachments()
   const journal = fileChangesAfter(conversation, index)
-  let files: RewindResult | undefined
+  let files: PutBackResult | null | undefined
   try {
-    if (mode !== 'conversation' && journal.changes.length > 0) files = await ipcClient.rewindFiles(journal.changes)
+    if (mode !== 'conversation' && journal.changes.length > 0) files = await putBack(journal.changes, { agreed })
   } catch (error) {
     showToast(translate('文件没能还原：{0}', cleanIpcError(error)), 'error')
     return false
   }
-  if (files) await keepUndone(convId, journal.changes)
+  if (files === null) return false
   const skipped = files?.skipped ?? []
-  const noFile = files?.restored === 0 && skipped.length > 0
+  const noFile = files?.done.length === 0 && skipped.length > 0
   if (noFile && mode === 'code') {
     tellSkipped(skipped)
     return true
@@ -60,7 +60,7 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode):
   if (marked.size) markFileChangesUndone(convId, marked, true)
   const note = noteOf(message, noFile ? 'conversation' : mode)
   showToast(note, 'success', { life: 9000, action: { label: translate('撤销'), run: undoRewind } })
-  setStoreState(() => ({ lastRewind: { convId, note, filesUndo: files?.undoId, marked, cut } }))
+  setStoreState(() => ({ lastRewind: { convId, note, opposite: files?.opposite ?? [], marked, cut } }))
   if (cut) prefillComposer(convId, message) // now that an undo can't lose what the composer drops for it
   tellSkipped(skipped)
   return true
@@ -76,7 +76,7 @@ function placeOf(convId: string, msgId: string) {
 }
 
 /** The calls whose changes are gone. What was skipped can still be undone on its card, or by the next rewind. */
-function takenBack({ calls }: FileJournal, { skipped }: RewindResult): string[] {
+function takenBack({ calls }: FileJournal, { skipped }: PutBackResult): string[] {
   const left = new Set(skipped.map(({ path }) => path))
   const kept = new Set(calls.filter(({ path }) => left.has(path)).map(({ key }) => key)) // a command may change several
   return calls.map(({ key }) => key).filter(key => !kept.has(key))
@@ -108,31 +108,38 @@ function noteOf({ text }: SentMessage, mode: RewindMode): string {
   return translate(doneTexts[mode], words.length > 18 ? `${firstCharacters(words, 18)}…` : words)
 }
 
-function tellSkipped(skipped: RewindResult['skipped']): void {
-  if (skipped.length === 0) return
-  const some = skipped.slice(0, 3).map(({ path, why }) => path.replace(/^.*[\\/]/, '') + translate('（{0}）', why))
-  showToast(translate('{0} 处没有还原：{1}', skipped.length, some.join(translate('、'))), 'error', { life: 8000 })
+export async function undoRewind(): Promise<void> {
+  const { convId, marked, opposite } = undoableRewind() ?? {}
+  if (!convId || !marked || !opposite) return
+  try {
+    const { files } = opposite.length > 0 ? await ipcClient.rewindPlan(opposite) : { files: [] }
+    const agreed = files.flatMap(({ path, changedSince }) => (changedSince ? path : []))
+    if (agreed.length > 0 && !(await mayGo(agreed))) return
+    const rewind = undoableRewind()
+    if (rewind?.opposite !== opposite) return
+    if (rewind.cut) bringBack(convId, rewind.cut)
+    setStoreState(() => ({ lastRewind: { ...rewind, cut: undefined } })) // until all is done, it can be tried again
+    if (marked.size > 0) {
+      markFileChangesUndone(convId, marked, false)
+      await saveConversationNow(convId) // should the program end meanwhile, a rewind takes back what stands on the cards
+    }
+    const result = opposite.length > 0 ? await putBack(opposite, { agreed }) : undefined
+    tellSkipped(result?.skipped ?? [])
+    if (result === null || result?.skipped.length) return
+    setStoreState(() => ({ lastRewind: null }))
+    showToast(translate('已撤销'), 'success')
+  } catch (error) {
+    showToast(translate('文件没能恢复：{0}', cleanIpcError(error)), 'error')
+  }
 }
 
-export async function undoRewind(): Promise<void> {
-  const { lastRewind: rewind, cache } = getStoreState()
-  const messages = rewind && cache[rewind.convId]?.messages
-  if (!rewind || (rewind.cut && !(messages && messages.at(-1)?.id === rewind.cut.after))) {
-    showToast(translate('对话已经继续了，不能撤销'), 'error')
-    return
-  }
-  const { convId, filesUndo, marked, cut } = rewind
-  setStoreState(() => ({ lastRewind: null }))
-  if (cut) bringBack(convId, cut) // before anything is awaited: a message sent meanwhile must come after them
-  try {
-    if (filesUndo) await ipcClient.rewindUndo(filesUndo)
-  } catch (error) {
-    if (marked.size) markFileChangesUndone(convId, marked, true)
-    showToast(translate('文件没能恢复：{0}', cleanIpcError(error)), 'error')
-    return
-  }
-  if (marked.size) markFileChangesUndone(convId, marked, false)
-  showToast(translate('已撤销'), 'success')
+/** The last rewind, unless the conversation has gone on since, which the user is told. */
+function undoableRewind(): Rewind | undefined {
+  const { lastRewind, cache } = getStoreState()
+  const messages = lastRewind && cache[lastRewind.convId]?.messages
+  if (lastRewind && (!lastRewind.cut || (messages && messages.at(-1)?.id === lastRewind.cut.after))) return lastRewind
+  showToast(translate('对话已经继续了，不能撤销'), 'error')
+  return undefined
 }
 
 function bringBack(convId: string, { messages, summary, folds, learnedUpTo }: CutMessages): void {

@@ -70,7 +70,8 @@ const argumentsOf = ({ name, args }: ToolPart) => `${name} ${ellipsize(args, 160
 function takenBack(call: ToolPart): string {
   if (!isUndone(call)) return ''
   const command = toolMeta<CommandMeta>(call, 'cmd')
-  if (command) return translate('（之后用户把它改动的文件恢复了原样，它做的其他事没有撤销）') + versionsBefore(command)
+  if (command)
+    return translate('（之后用户恢复了这行命令自己覆盖或删除的文件，其他的都没有撤销）') + versionsBefore(command)
   const { after, replaced, undoneAt = 0 } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
   const kept = replaced ?? after
   if (!kept) return translate('（之后用户撤销了这个修改）')

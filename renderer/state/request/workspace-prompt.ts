@@ -5,8 +5,8 @@ const systems: Record<string, string> = { win32: 'Windows', darwin: 'macOS' }
 
 const approvalModePrompts: Record<ApprovalMode, string> = {
   ask: 'The user approves every change (writing, moving, deleting files, running commands) on a card; reading asks only for files that may hold keys.',
-  auto: 'Changes inside the folders go ahead automatically (they are backed up and can be undone); deleting and risky commands still ask the user.',
-  full: 'Everything goes ahead without asking. Changes are still backed up, but be careful.',
+  auto: 'Changes inside the folders go ahead automatically; deleting and risky commands still ask the user.',
+  full: 'Everything goes ahead without asking, so be careful.',
 }
 
 /** How to work in the folders that the user opened. */
@@ -26,7 +26,7 @@ export function workspacePrompt(
       ? "Check your work: after changing code, run the project's tests, build or linter with run_command (find how in its README or package files), or run the script itself. When something fails, read the error, fix the cause and run it again. Don't say it works unless you checked — and if you couldn't check, say so."
       : "Running commands is switched off, so you can't run tests; if the task needs it, tell the user they can switch it on (the folder button under the input box).",
     `${approvalModePrompts[mode]} If an action is denied, don't retry it — explain what you wanted to do and ask how to continue.`,
-    `Every edit is backed up: "${translate('撤销')}" on its card takes it back, which only the user can press.${commands ? ' So are up to 500 files (100 MB) that a command changes or deletes, but neither what git has stored nor what a program does in the background: keep a copy of what could not be made again.' : ''}`,
+    `"${translate('撤销')}" on a card, which only the user can press, takes back an edit${commands ? " or what a command's own line overwrites or deletes, but nothing that a program or script does: keep a copy of what can't be made again" : ''}.`,
     "Keep going until the task is done. Ask only when the request is truly unclear or the decision is the user's.",
     'For a task of several steps, keep a checklist with update_plan.',
     'The user may send messages while you work; they arrive between steps. Take the latest into account.',

@@ -93,6 +93,8 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
   if ((before && versionOf(before)) !== (now && versionOf(now))) {
     throw new ChangedMeanwhile(path)
   }
+  const isLink = (await lstat(path).catch(() => null))?.isSymbolicLink()
+  const place = isLink ? await realPlaceOf(path) : path
   const made = {
     op,
     path,
@@ -102,10 +104,10 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
     size,
     words,
     ...(op === 'write' && { created: before === null }),
-    ...((await lstat(path).catch(() => null))?.isSymbolicLink() && { real: await realPlaceOf(path) }),
+    ...(isLink && { real: place }),
     after,
   }
-  const backup = before && (await backupFile(context, path))
+  const backup = before && (await backupFile(context, place))
   context.signal.throwIfAborted()
   if (backup) await overwriteGuarded(path, roots, bytes, backup)
   else {
@@ -116,6 +118,6 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
   if (written) known?.add(versionOf(written))
   // By what an edit has left, it can later be told from the changes that came after it.
   if (op === 'edit' && !looksBinary(bytes))
-    await backupFile(context, path).catch(error => log('no copy of what an edit has left:', error))
+    await backupFile(context, place).catch(error => log('no copy of what an edit has left:', error))
   return changed(done, { ...made, ...(backup ? { backup } : await markOfChange(context.backupDir, path)) })
 }

@@ -1,0 +1,92 @@
+import { basename, dirname, isAbsolute, join } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import type { RewindEntry } from '../../../shared/workspace'
+import { isInsideFolders, leadsInside, realPlaceOf } from '../../shell'
+import { isThere } from '../../shell/disk/is-there'
+import { goneFolder } from '../disk/gone-folder'
+import { sideBySide } from '../disk/side-by-side'
+import { goneWorktree } from '../git/own-worktrees'
+import { isOurs } from './backups'
+
+/** One whose paths are where things really lie: two ways may lead to the same file. */
+export interface Change extends RewindEntry {
+  /** The path by which its card knows it. */
+  named: string
+}
+
+const operations: unknown[] = ['write', 'edit', 'move', 'mkdir', 'delete'] satisfies RewindEntry['op'][]
+
+interface Place {
+  /** All folders that the user allows, not only a conversation's. */
+  folders: readonly string[]
+  backupDir: string
+}
+
+/** The changes that may be taken back, oldest first, and why others may not, by their paths. */
+export async function readChanges(list: unknown, { folders, backupDir }: Place) {
+  const entries = (Array.isArray(list) ? list : []).flatMap(entry => readEntry(entry ?? {}))
+  const refusalOf = onceFor((path: string) => pathRefusal(path, folders))
+  const placeOf = onceFor(realPlaceOf)
+  const refused = new Map<string, string>()
+  const changes = await sideBySide(entries, async entry => {
+    const { path, to, real } = entry
+    const refusals = await Promise.all([path, to ?? path, real ?? path].map(refusalOf))
+    const why = refusals.find(Boolean) ?? (await entryRefusal(entry, backupDir))
+    if (why && !entry.undoneAt) refused.set(path, refused.get(path) ?? why)
+    if (why) return []
+    const place = async (one: string) => join(await placeOf(dirname(one)), basename(one))
+    return { ...entry, named: path, path: await place(real ?? path), ...(to && { to: await place(to) }) }
+  })
+  return { changes: changes.flat().sort((a, b) => a.at - b.at), refused }
+}
+
+/** As the page has kept it. What can't be one is left out. */
+function readEntry(entry: Record<keyof RewindEntry, unknown>): RewindEntry[] {
+  const { op, path, to, real, backup, created, after, mark, dir, at, undoneAt } = entry
+  if (!operations.includes(op) || !isPath(path)) return []
+  if ((op === 'move' && !isPath(to)) || (op === 'mkdir' && created !== true)) return []
+  return [
+    {
+      op: op as RewindEntry['op'],
+      path,
+      ...(isPath(to) && { to }),
+      ...(isPath(real) && { real }),
+      ...(typeof backup === 'string' && { backup }),
+      ...(created === true && { created }),
+      ...(typeof after === 'string' && { after }),
+      ...(typeof mark === 'string' && { mark }),
+      ...(dir === true && { dir }),
+      ...(typeof undoneAt === 'number' && { undoneAt }),
+      at: Number(at) || 0,
+    },
+  ]
+}
+
+function isPath(value: unknown): value is string {
+  return typeof value === 'string' && isAbsolute(value)
+}
+
+async function pathRefusal(path: string, folders: readonly string[]): Promise<string | null> {
+  if (!(await leadsInside(path, folders))) return translate('不在你允许的文件夹里')
+  // The change itself may have taken an allowed folder away.
+  const gone = (await goneFolder(dirname(path), folders)) ?? (await goneWorktree(path))
+  return gone ? translate('文件夹不在原来的位置了') : null
+}
+
+async function entryRefusal(entry: RewindEntry, backupDir: string): Promise<string | null> {
+  const { op, path, backup, created } = entry
+  const isNamed = op === 'move' || (created && op !== 'mkdir' && (await isThere(path)))
+  if (isNamed) return (await isOurs(entry, backupDir)) ? null : translate('不是在这里做的改动')
+  if (created || (backup && isInsideFolders(backup, [backupDir]))) return null
+  return translate(op === 'delete' ? '没有备份（在回收站里）' : '修改前的备份不在了')
+}
+
+/** Remembers the answers: a file may have changed thousands of times. */
+function onceFor<T>(find: (path: string) => Promise<T>): (path: string) => Promise<T> {
+  const known = new Map<string, Promise<T>>()
+  return path => {
+    const found = known.get(path) ?? find(path)
+    known.set(path, found)
+    return found
+  }
+}
