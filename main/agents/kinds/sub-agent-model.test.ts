@@ -21,6 +21,7 @@ const settings: Settings = {
     provider('b', 'https://b.test/v1', 'claude-sonnet-4-5-20250929', 'gpt-5.2', 'qwq-32b', 'gpt-4o-mini'),
     provider('d', 'https://d.test/v1', 'kimi-k2-0905-preview', 'kimi-k2.5', 'mistral-large-2411', 'mistral-large'),
     provider('c', 'http://localhost:11434/v1', 'qwen3-coder'),
+    { ...provider('e', 'https://api.anthropic.com/v1', 'claude-haiku-4-5'), preset: 'anthropic', apiKey: '' },
   ],
 }
 
@@ -35,6 +36,7 @@ test.each([
   ['qwen3-coder', 'c qwen3-coder'],
   ['dall-e', undefined],
   ['off', undefined],
+  ['haiku', undefined], // its service has no key yet
 ])('the name "%s" means %s', (name, expected) => {
   const found = findConfiguredModel(name, settings, { providerId: 'b' })
   expect(found && `${found.provider.id} ${found.model.id}`).toBe(expected)

@@ -4,6 +4,7 @@ import { isLocalEndpoint, staysHere } from '../../../shared/models/endpoints'
 import { livingModels } from '../../../shared/models/model-choice'
 import { modelFacts } from '../../../shared/models/model-facts'
 import { isMediaModel } from '../../../shared/models/model-kinds'
+import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
 import { factsOf } from '../../models'
@@ -126,8 +127,9 @@ function nameIn(text: string | undefined): string | undefined {
   return name && name.toLowerCase() !== 'inherit' ? name : undefined
 }
 
+/** Presets bring models before the user has entered a key. */
 function chatModels(settings: Settings): ModelChoice[] {
-  return livingModels(settings).filter(({ model }) => !isMediaModel(model.id))
+  return livingModels(settings).filter(({ provider, model }) => !isMediaModel(model.id) && !needsApiKey(provider))
 }
 
 function onlineModels(settings: Settings): ModelChoice[] {
