@@ -7,16 +7,17 @@ import type { Approver } from '../approve-action'
 
 interface Open {
   roots: readonly string[]
-  signal: AbortSignal
+  signal?: AbortSignal
 }
 
 const lookAgainMs = 10_000
 
 /**
  * A network drive may also go while work on it is under way, which then never ends. A question to the user is waited for all
- * the same: what they allow after a failure was told would be done behind the model's back.
+ * the same: what they allow after a failure was told would be done behind the model's back. A stopped turn, too, hears of a
+ * change that takes its time.
  */
-export async function unlessSilent<Context extends Open & Approver>(
+export async function unlessSilent<Context extends Pick<Open, 'roots'> & Approver>(
   context: Context,
   run: (context: Context) => Promise<ToolResult>,
 ): Promise<ToolResult> {
@@ -27,7 +28,8 @@ export async function unlessSilent<Context extends Open & Approver>(
   }
   const work = run({ ...context, approve })
   for (;;) {
-    const result = (await within(lookAgainMs, work, () => null)) ?? (isAsked ? null : await silentFolders(context))
+    const result =
+      (await within(lookAgainMs, work, () => null)) ?? (isAsked ? null : await silentFolders({ roots: context.roots }))
     if (result) return result
   }
 }
