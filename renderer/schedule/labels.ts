@@ -25,6 +25,7 @@ const scopeLabels = new Map([
   ['media', '一次生成很多'],
   ['mcp', 'MCP：{0}'],
   ['browser', '在 {0} 上提交'],
+  ['browser-delete', '在 {0} 上删除'],
 ])
 
 /** A scope is a kind of step, then after a colon what it is taken on. Tool servers stand in it by their ids. */

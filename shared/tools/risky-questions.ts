@@ -14,7 +14,9 @@ export interface Dialog {
 /** With more, it is a calendar, a menu or a page. */
 const mostButtons = 4
 
-const goesOn = /^(next|continue|finish)\b|^(下一步|继续|完成|次へ|다음|weiter|fertig|suivant|siguiente|avanti|далее)/i
+/** A button that only leads to what else is asked. */
+export const leadsOn = /^next\b|^(下一步|次へ|다음|weiter\b|suivant|siguiente|avanti|далее)/i
+const goesOn = anyOf(leadsOn, /^(continue|finish)\b|^(继续|完成|fertig)/)
 const goesBack =
   /^(back|previous)( step)?\W*$|^(上一步|返回|戻る|前へ|이전|zurück|précédent|retour|atrás|anterior|indietro|назад)/i
 /** An assistant has both. */

@@ -138,8 +138,10 @@ export interface BrowserApproval extends Approval {
   risk: 'browser'
   /** The site's host. */
   site: string
-  /** The action pays. */
-  pay?: boolean
+  /** "send": also whatever else a page or its question may want. */
+  kind: 'pay' | 'delete' | 'send'
+  /** What the step does, in the words of the model. */
+  purpose?: string
   /** The question that the step answers. */
   words?: string
   /** The page with the element ringed. */

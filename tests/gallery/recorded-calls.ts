@@ -115,7 +115,9 @@ export function browserChat(say: Say): Conversation {
             status: 'waiting',
             approval: {
               risk: 'browser',
+              kind: 'pay',
               title: say('点「提交订单」', 'Click “Place the order”'),
+              purpose: say('订两张 7 月 3 日的船票，共 120 元', 'orders two ferry tickets for 3 July, ¥120'),
               site: 'example.org',
               image: screen(),
             },

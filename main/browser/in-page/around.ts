@@ -1,15 +1,18 @@
 /** What an element belongs to: the question that it answers, and the form that it sends. */
 import { anyOf } from '../../../shared/basics/any-of'
-import { type Dialog, price } from '../../../shared/tools/risky-questions'
-import { asRead, declines, inOtherLanguages, payWords } from '../../../shared/tools/risky-words'
+import { price } from '../../../shared/tools/risky-questions'
+import { asRead, declines, inOtherLanguages } from '../../../shared/tools/risky-words'
 import {
   actionable,
   clip,
+  codeEditors,
   dialogs,
   fieldRoles,
+  gridCells,
   interactiveRoles,
   isInteractive,
   isVisible,
+  pageToWrite,
   parentOf,
   roleOf,
   shownText,
@@ -17,29 +20,27 @@ import {
   typeOf,
 } from './elements'
 import { nameOf, wordsOn } from './names'
-import { controlsIn, piecesIn } from './pieces'
-import type { FormFacts, PressFacts } from './records'
+import type { ElementLocation, FormFacts, PressFacts } from './records'
 
 /** A longer text is no question, but a page, or the terms in a dialog that asks one. */
 const longestQuestion = 1500
 const longestDialog = 30_000
-const searching = /search|搜索|查找|query/i
+const searching = /(?<!re)search|query|^q$|搜索|查找|查询|検索|검색|\bsuch(e|en|st)\b|recherche|busca|cerca|поиск/i
 const toWriteIn = 'input:not([type=hidden], [type=submit], [type=button], [type=image], [type=checkbox], [type=radio])'
 
 /**
  * The dialog that a press on the element answers, or a box of the page that may ask as well. A notice about cookies asks
  * nothing, though it speaks of all that they are for.
  */
-export function dialogAround(element: HTMLElement): Dialog | null {
+export function factsAround(element: HTMLElement): Pick<ElementLocation, 'dialog' | 'inNotice'> {
   const { box, words, controls } = boxAround(element)
-  if (!box || isWord(element)) return null
+  const isTyped = controls.some(one => fieldRoles.has(roleOf(one)))
+  const inNotice = isNotice(words) && box !== document.body && !isTyped
+  if (!box || isWord(element)) return { dialog: null, inNotice }
   const buttons = controls.filter(one => !tickRoles.has(roleOf(one))).map(one => asRead(nameOf(one, roleOf(one))))
-  if (!isDialog(box) && !buttons.some(name => declines.test(name))) return null
-  return {
-    words: words.replace(/.*cookie.*/gi, line => (isNotice(line) ? '' : line)),
-    buttons,
-    onlyAsks: isDialog(box) && !isNotice(words) && !controls.some(one => fieldRoles.has(roleOf(one))),
-  }
+  if (!isDialog(box) && !buttons.some(name => declines.test(name))) return { dialog: null, inNotice }
+  const asked = words.replace(/.*cookie.*/gi, line => (isNotice(line) ? '' : line))
+  return { dialog: { words: asked, buttons, onlyAsks: isDialog(box) && !isNotice(words) && !isTyped }, inNotice }
 }
 
 /** Not all pages say what is one, but it stays in the middle of the window. One that holds all words is the page. */
@@ -103,30 +104,41 @@ function isControl(element: HTMLElement): boolean {
 const isWord = ({ localName, previousSibling: before }: Element) =>
   localName === 'a' && before instanceof Text && /[\p{L}\p{N},]\s*$/u.test(before.data)
 
-/** A taller box holds a whole letter, in which Enter begins a new line. */
-const tallestChatBox = 200
-/** "Send money" in the head of a page has nothing to do with the search beside it. */
-const sends = anyOf(/^send( now| message| \(|$)|^发送$/, `^(?!.* )(${inOtherLanguages.send.source})`)
-
-/** What Enter presses in a field besides its form: the choice that is marked in its list, or the button beside it. */
-export function pressedByEnter(field: Element): string {
+/** The choice that is marked in a field's list. */
+export function choiceIn(field: Element): string {
   const root = field.getRootNode() as Document | ShadowRoot
   const choice = root.getElementById(field.getAttribute('aria-activedescendant') ?? '')
-  if (choice) return nameOf(choice, roleOf(choice))
-  return formOf(field) ? '' : senderBeside(field)
+  return choice ? nameOf(choice, roleOf(choice)) : ''
 }
 
-/** The button that sends or pays what is written in a field without a form, as in a chat: there, Enter does the same. */
-function senderBeside(field: Element): string {
-  const isLow = (box: Element) => box !== document.body && box.getBoundingClientRect().height < tallestChatBox
-  const acts = (name: string) => sends.test(name) || (payWords.test(name) && !says(field, ...fieldNames))
-  for (let box = parentOf(field); box && isLow(box); box = parentOf(box)) {
-    const names = controlsIn(piecesIn(box as HTMLElement)).map(({ element, role }) => asRead(nameOf(element, role)))
-    const sender = names.find(acts)
-    if (sender) return sender
-  }
-  return ''
+export function staysByEnter(field: HTMLElement, role: string, form: FormFacts | null): boolean {
+  const searches = form ? form.search || form.gets : says(field, ...fieldNames)
+  const picks = role === 'combobox' && (field.ariaExpanded === 'true' || !field.matches(':read-write'))
+  return searches || picks || isInCell(field) || beginsLine(field)
 }
+
+/** Some grids lay one field over whichever cell is written in. */
+function isInCell(field: Element): boolean {
+  const { x, y, width, height } = field.getBoundingClientRect()
+  const beneath = (field.getRootNode() as Document | ShadowRoot).elementsFromPoint(x + width / 2, y + height / 2)
+  return beneath.some(one => one.matches(gridCells))
+}
+
+/** Free height in which a letter goes on. The box of a chat, where Enter sends, is about as small as its text. */
+const roomForLetter = 150
+
+function beginsLine(field: HTMLElement): boolean {
+  if (field.closest(codeEditors)) return true
+  if (field instanceof HTMLInputElement) return false
+  const text = field instanceof HTMLTextAreaElement ? field.value : shownText(pageToWrite(field) ?? field)
+  const { width, height } = field.getBoundingClientRect()
+  const size = Number.parseFloat(getComputedStyle(field).fontSize)
+  const lines = text.split('\n').length + (text.length * size) / width
+  return height - lines * size * 1.5 > roomForLetter
+}
+
+/** Some forms that say that they only ask for a page send a message all the same. */
+const sends = anyOf(/^send( now| message| \(|$)|^发送$/, `^(?!.* )(${inOtherLanguages.send.source})`)
 
 const formNames = ['action', 'id', 'class', 'aria-label']
 const fieldNames = [...formNames, 'name', 'placeholder', 'type']
@@ -161,11 +173,10 @@ export function formFacts(pressed: Element): FormFacts | null {
   const button = [...buttons].find(one => submitting.test(typeIn(one)) && formOf(one) === form)
   const name = button ? nameOf(button, 'button') : ''
   const method = (submits ? control : button)?.getAttribute('formmethod') ?? form.getAttribute('method') ?? ''
-  const { box, words } = boxAround(form)
-  const posts = /^post$/i.test(method) && !(isNotice(words) && box !== document.body)
+  const posts = /^post$/i.test(method)
   const [field, ...more] = form.querySelectorAll(`${toWriteIn}, textarea`)
   const isOneLine = field && more.length === 0 && !field.matches('textarea')
-  const searches = isSearch(form) || (isOneLine && says(field, ...fieldNames))
+  const searches = isSearch(form) || searching.test(name) || (isOneLine && says(field, ...fieldNames))
   const counts = countsOf(form)
   return {
     submits,

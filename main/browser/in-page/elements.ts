@@ -187,3 +187,7 @@ export function activeElement(): Element | null {
 
 /** Its whole address; empty when it is no link. */
 export const hrefOf = (element: Element) => (element instanceof HTMLAnchorElement ? element.href : '')
+
+/** A link that only goes somewhere. With an empty address, or a script in its place, it is there to be pressed. */
+export const leadsAway = (element: Element) =>
+  hrefOf(element) !== '' && !/^\s*(javascript:|#?!?\s*$)/i.test(element.getAttribute('href') ?? '')

@@ -1,12 +1,12 @@
-import { dialogAround, formFacts, plainFacts, pressedByEnter } from './around'
+import { choiceIn, factsAround, formFacts, plainFacts, staysByEnter } from './around'
 import {
   actionable,
   activeElement,
   clip,
   fieldRoles,
   gridCells,
-  hrefOf,
   interactiveRoles,
+  leadsAway,
   pageToWrite,
   parentOf,
   pressedBoxOf,
@@ -15,7 +15,7 @@ import {
   standInOf,
   typeOf,
 } from './elements'
-import { nameOf } from './names'
+import { longestName, nameOf } from './names'
 import type { ElementLocation, ElementPlace, Point } from './records'
 import { elementOf } from './refs'
 
@@ -124,6 +124,8 @@ function locationOf(element: HTMLElement): ElementLocation {
   const { x, y, width, height } = boxOf(element)
   const role = roleOf(element)
   const type = typeOf(element)
+  const form = formFacts(element)
+  const isField = fieldRoles.has(role)
   return {
     x: x + width / 2,
     y: y + height / 2,
@@ -133,16 +135,17 @@ function locationOf(element: HTMLElement): ElementLocation {
     name: nameOf(element, role),
     tag: element.localName,
     type,
-    href: hrefOf(element),
+    leadsAway: leadsAway(element),
     password: type === 'password',
     readOnly: element.matches(
       ':is(a, button, input, select, textarea, [role=combobox], [role=slider]):not(:read-write)',
     ),
     isCell: element.matches(gridCells),
-    form: formFacts(element),
-    byEnter: fieldRoles.has(role) ? pressedByEnter(element) : '',
-    dialog: dialogAround(element),
-    title: element.getAttribute('title') ?? '',
+    form,
+    byEnter: isField ? choiceIn(element) : '',
+    staysByEnter: isField && staysByEnter(element, role, form),
+    ...factsAround(element),
+    title: clip(element.getAttribute('title'), longestName),
     plain: plainFacts(element),
     covered: '',
   }

@@ -1,7 +1,7 @@
 /** What an element is called by people who see it. */
 import { actionable, clip, fieldRoles, interactiveRoles, isVisible, shownText, standInOf, tickRoles } from './elements'
 
-const longestName = 80
+export const longestName = 80
 
 export function nameOf(element: HTMLElement, role: string): string {
   for (const text of possibleNames(element, role)) if (clip(text, longestName)) return clip(text, longestName)

@@ -53,24 +53,29 @@ export interface ElementPlace extends Point {
 /** By what one tells whether a press pays, deletes or sends something. */
 export interface PressFacts {
   form: FormFacts | null
-  /** What Enter presses in a field besides its form. Empty where that is nothing, or isn't known. */
+  /** The choice that is marked in a field's list, which Enter presses. Empty where there is none. */
   byEnter: string
   /** What the press may answer. */
   dialog: Dialog | null
 }
 
 export interface ElementLocation extends ElementPlace, PressFacts {
-  /** Empty when it has none; so are `type` and `href`. */
+  /** Empty when it has none; so is `type`. */
   role: string
   name: string
   tag: string
   type: string
-  href: string
+  /** A link that only goes somewhere. */
+  leadsAway: boolean
   password: boolean
   /** A field, a button or a link where typed text goes nowhere. */
   readOnly: boolean
   /** One of a grid, which opens a field in its place. */
   isCell: boolean
+  /** Enter in this field only searches, fills a cell, picks from a list or begins a new line. */
+  staysByEnter: boolean
+  /** In a notice about cookies, in which nothing is typed. */
+  inNotice: boolean
   /** What shows when the mouse rests on it. */
   title: string
   /** The few of these facts that count for those who want no questions. */

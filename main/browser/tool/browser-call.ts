@@ -5,6 +5,7 @@ import type { ToolCard } from '../../chat'
 import type { AttachmentStore } from '../../shell'
 import type { BrowserTab } from '../tabs/tab'
 import type { BrowserTabs } from '../tabs/tabs'
+import type { Told } from './submit-rules'
 
 export interface BrowserToolContext {
   tabs: BrowserTabs
@@ -33,6 +34,8 @@ export type CardFacts = Omit<BrowserToolMeta, 'kind' | 'action'>
 export interface BrowserCall extends BrowserToolContext {
   tab: BrowserTab
   args: Record<string, unknown>
+  /** What the step does, as the model says. Undefined where it doesn't, or where the user isn't asked about that. */
+  told: Told | undefined
   /** Tells the card at once; the result keeps it. */
   show(facts: CardFacts): void
 }

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { siteOf } from '../../../shared/basics/addresses'
-import { ellipsize } from '../../../shared/basics/values'
+import { asText, ellipsize } from '../../../shared/basics/values'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { costOf } from '../../../shared/tools/risky-questions'
@@ -8,16 +8,30 @@ import type { ElementLocation, ElementPlace } from '../in-page/records'
 import type { BrowserTab } from '../tabs/tab'
 import type { BrowserCall } from './browser-call'
 import { askPage } from './page-agent'
-import { needsSubmitConfirmation, type Submission } from './submit-rules'
+import { type Kind, needsSubmitConfirmation, type Submission, type Told } from './submit-rules'
 
 /** The part of the page that the question shows, in the page's own pixels. */
 const cutOut = { width: 560, height: 320 }
 
+const longestPurpose = 300
+
+/** Scheduled tasks keep these. */
+const scopes: Record<Kind, (site: string) => { scope: string; once?: true }> = {
+  send: site => ({ scope: `browser:${site}` }),
+  delete: site => ({ scope: `browser-delete:${site}` }),
+  pay: () => ({ scope: `browser-pay:${Date.now()}`, once: true }),
+}
+
 /** True when nothing is paid, deleted or sent by it, or the user allows that. */
-export async function confirmBrowserSubmit(call: BrowserCall, element: ElementLocation, enter: boolean) {
-  const submission = needsSubmitConfirmation(element, enter, call.mode)
+export async function confirmBrowserSubmit(
+  call: BrowserCall,
+  element: ElementLocation,
+  enter: boolean,
+  told: Told | undefined,
+): Promise<boolean> {
+  const submission = needsSubmitConfirmation(element, enter, call.mode, told)
   if (!submission) return true
-  const what = ellipsize(submission.what, 40)
+  const what = ellipsize(submission.what, 40) || translate('提交表单')
   const title = enter ? translate('在网页上提交「{0}」', what) : translate('在网页上点「{0}」', what)
   return askOnPage(call, title, element, submission)
 }
@@ -25,26 +39,29 @@ export async function confirmBrowserSubmit(call: BrowserCall, element: ElementLo
 /** A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. */
 export function confirmForPage(call: BrowserCall, question: string): Promise<boolean> {
   const title = translate('网页要你确认：{0}', question)
-  return askOnPage(call, title, null, { pay: costOf(question) === 'pay' })
+  return askOnPage(call, title, null, { kind: costOf(question) ?? 'send' })
 }
 
-/** A site can be allowed for the whole chat, a payment never. */
+/** Sending and deleting can each be allowed on a site for the whole chat, a payment never. */
 export async function askOnPage(
-  { tab, card, attachments, signal }: BrowserCall,
+  { tab, args, card, attachments, signal }: BrowserCall,
   title: string,
   place: ElementPlace | null,
-  { pay = false, question = '' }: Partial<Submission> = {},
+  { kind, question = '' }: Pick<Submission, 'kind'> & Partial<Submission>,
 ): Promise<boolean> {
   const shot = place && (await browserApprovalShot(tab, place).catch(() => null)) // the question stands without it
   const stored = shot && (await attachments.saveAttachment('browser-ask.jpg', shot).catch(() => null))
   const site = siteOf(tab.state.url)
+  const purpose = ellipsize(asText(args.message).trim(), longestPurpose)
   const allowed = await card.approve({
     risk: 'browser',
+    kind,
     title,
     detail: [site, tab.state.title].filter(Boolean).join(' · '),
     site,
     ...(question && { words: question }),
-    ...(pay ? { scope: `browser-pay:${Date.now()}`, once: true, pay } : { scope: `browser:${site}` }),
+    ...(purpose && { purpose }),
+    ...scopes[kind](site),
     ...(stored && { image: attachmentUrl(stored) }),
   })
   if (stored && allowed) attachments.deleteAttachment(stored) // only a step that was declined keeps its question

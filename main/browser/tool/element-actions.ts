@@ -8,7 +8,7 @@ import { type Action, ActionFailure, type BrowserCall } from './browser-call'
 import { askOnPage, confirmBrowserSubmit } from './confirm-submit'
 import { browserKeyOf } from './keys'
 import { askPage } from './page-agent'
-import { needsSubmitConfirmation, takesText } from './submit-rules'
+import { isWorse, needsSubmitConfirmation, type Told, takesText } from './submit-rules'
 
 const takeSnapshot = ' — take a snapshot and use its numbers'
 
@@ -26,8 +26,8 @@ const declined = (message: string) => new ActionFailure(message, translate('你�
 
 export const click: Action = async call => {
   const { tab, args, signal } = call
-  const element = await allowedClick(call, await findToClick(call))
   const to = asText(args.to)
+  const element = await allowedClick(call, await findToClick(call), to ? 'nothing' : call.told)
   if (to) await dragTo(call, element, to)
   else await tab.clickAt(element)
   await tab.waitForPageLoad(signal)
@@ -45,7 +45,7 @@ async function dragTo(call: BrowserCall, element: ElementLocation, to: string): 
       translate('页面上没有这个元素'),
     )
   }
-  if (!(await confirmBrowserSubmit(call, { ...element, ...place, role: '' }, false))) {
+  if (!(await confirmBrowserSubmit(call, { ...element, ...place, role: '' }, false, call.told))) {
     throw declined(`the user did not allow dragging "${element.name}" to "${place.name}".`)
   }
   await call.tab.drag(element, place)
@@ -61,15 +61,19 @@ async function findToClick({ tab, args, show }: BrowserCall): Promise<ElementLoc
 }
 
 /** Where the element is once it may be clicked: the page goes on while a question stands. */
-async function allowedClick(call: BrowserCall, element: ElementLocation): Promise<ElementLocation> {
-  const asked = needsSubmitConfirmation(element, false, call.mode)
+async function allowedClick(
+  call: BrowserCall,
+  element: ElementLocation,
+  told: Told | undefined,
+): Promise<ElementLocation> {
+  const asked = needsSubmitConfirmation(element, false, call.mode, told)
   if (!asked) return element
-  if (!(await confirmBrowserSubmit(call, element, false))) {
+  if (!(await confirmBrowserSubmit(call, element, false, told))) {
     throw declined(`the user did not allow clicking "${element.name}".`)
   }
   const now = await findToClick(call)
-  const hasBecomePayment = !asked.pay && needsSubmitConfirmation(now, false, call.mode)?.pay
-  return hasBecomePayment ? allowedClick(call, now) : now
+  const becomes = needsSubmitConfirmation(now, false, call.mode, told)
+  return becomes && isWorse(becomes, asked) ? allowedClick(call, now, told) : now
 }
 
 /** Fields with a picker take no typed text, but a whole value of such a form. */
@@ -134,7 +138,7 @@ async function fill({ tab, args }: BrowserCall, value: string, form: string): Pr
 async function focusField(call: BrowserCall, field: ElementLocation): Promise<ElementLocation> {
   const { tab, args, signal } = call
   const ref = refIn(args)
-  const place = takesText(field) ? field : await allowedClick(call, field)
+  const place = takesText(field) ? field : await allowedClick(call, field, undefined)
   await tab.clickAt(place)
   if (field.isCell) await tab.clickAt(await findField(call), 2) // the first click may have moved the rows
   await sleep(120, null, { signal })
@@ -162,7 +166,7 @@ export const select: Action = async call => {
   const value = asText(args.value)
   const option = await askPage(tab, 'optionFor', ref, value)
   const list = option && (await askPage(tab, 'locate', ref))
-  if (list && !(await confirmBrowserSubmit(call, { ...list, name: option, role: 'option' }, false))) {
+  if (list && !(await confirmBrowserSubmit(call, { ...list, name: option, role: 'option' }, false, call.told))) {
     throw declined(`the user did not allow choosing "${option}".`)
   }
   const chosen = await askPage(tab, 'choose', ref, value)
@@ -199,16 +203,17 @@ const moves = /^(Escape|Tab|Up|Down|Left|Right|PageUp|PageDown|Home|End)$/
  * All others are commands of the page: one deletes a mail, another one sends it.
  */
 async function mayPress(call: BrowserCall, key: string): Promise<boolean> {
-  if (moves.test(key)) return true
-  const element = await askPage(call.tab, 'focused').catch(() => null)
+  const element = moves.test(key) ? null : await askPage(call.tab, 'focused').catch(() => null)
   // One character after the other would spell a password.
   if (key.length === 1 || key === 'Space') refusePassword(element, 'what has the keyboard')
   const isFree = call.mode === 'full'
-  if (element && takesText(element) && (isFree || !element.readOnly) && key !== 'Enter') return true
-  if (key === 'Space' && !element) return true // it scrolls
-  if (element && (key === 'Enter' || key === 'Space') && (element.role || isFree)) {
-    return confirmBrowserSubmit(call, element, key === 'Enter')
+  const writes = element && takesText(element) && (isFree || !element.readOnly) && key !== 'Enter'
+  if (!writes && element && (key === 'Enter' || key === 'Space') && (element.role || isFree)) {
+    return confirmBrowserSubmit(call, element, key === 'Enter', call.told)
   }
-  if (isFree && key !== 'Delete' && key !== 'Backspace') return true
-  return askOnPage(call, translate('在网页上按 {0} 键，可能会删除或发送内容', key), element)
+  const scrolls = key === 'Space' && !element
+  const isCommand = !moves.test(key) && !writes && !scrolls && (!isFree || key === 'Delete' || key === 'Backspace')
+  const kind = isCommand && call.told !== 'pay' ? 'delete' : (call.told ?? 'nothing')
+  const title = isCommand ? translate('在网页上按 {0} 键，可能会删除或发送内容', key) : translate('按 {0}', key)
+  return kind === 'nothing' || askOnPage(call, title, element, { kind })
 }

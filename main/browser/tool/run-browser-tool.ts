@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/basics/look-up'
 import { asText, ellipsize, messageOf } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
@@ -7,7 +8,7 @@ import { log } from '../../shell'
 import type { BrowserTab } from '../tabs/tab'
 import { type Action, ActionFailure, type BrowserToolContext, type CardFacts } from './browser-call'
 import { confirmForPage } from './confirm-submit'
-import { type BrowserAction, browserActions } from './definition'
+import { type BrowserAction, browserActions, effects } from './definition'
 import { click, press, select, type } from './element-actions'
 import { askUser, open, screenshot, scroll, travel, wait } from './page-actions'
 import { browserPageResult } from './page-result'
@@ -47,6 +48,11 @@ export async function runBrowserTool(args: Record<string, unknown>, context: Bro
   if (!action) {
     return failed(`Error: give an action, one of ${browserActions.join(', ')}.`, translate('参数格式有误'))
   }
+  const does = asText(args.does)
+  const said = lookUp(effects, does)
+  if (does && !said) {
+    return failed(`Error: "does" is one of ${Object.keys(effects).join(', ')}.`, translate('参数格式有误'))
+  }
   let tab: BrowserTab | undefined
   try {
     tab = await tabs.open(convId)
@@ -56,7 +62,8 @@ export async function runBrowserTool(args: Record<string, unknown>, context: Bro
       const handedBack = await tab.waitWhileHeld(signal).finally(() => show({ held: false }))
       if (!handedBack) return failed('The user still has the browser (or stopped the task).', translate('已停止'))
     }
-    const call = { ...context, tab, args, show }
+    const told = said === 'send' && context.mode === 'full' ? undefined : said
+    const call = { ...context, tab, args, told, show }
     tab.confirm = question => confirmForPage(call, question)
     tab.questions.modelActs()
     const assertOpen = () => context.assertOpen(...call.tab.sources)

@@ -4,6 +4,7 @@ import { needsSubmitConfirmation } from './submit-rules'
 
 const form = { submits: true, posts: false, gets: false, search: false, password: false, fields: 2, button: 'Next' }
 const asking = (words: string) => ({ dialog: { words, buttons: ['Yes', 'No'], onlyAsks: true } })
+const link = { role: 'link', tag: 'a', leadsAway: true }
 const field = { role: 'textbox', tag: 'input' }
 const tick = { role: 'checkbox', tag: 'input', form: { ...form, submits: false, fields: 1, button: 'Yes' } }
 
@@ -18,12 +19,22 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
   ['Gutschein', { ...field, form: { ...form, button: 'Jetzt kaufen' } }, 'enter', 'pay'],
   ['How the harbour came to accept its largest ship ever', { role: 'link' }, 'click', null],
   ['Comments', { role: 'tab' }, 'click', null],
-  ['Next', { form }, 'click', 'ask'],
-  ['Next', { form: { ...form, submits: false } }, 'click', null],
+  ['Go', { form }, 'click', 'ask'],
+  ['Go', { form: { ...form, submits: false } }, 'click', null],
+  ['Next', { form }, 'click', null],
+  ['Rent HD $3.99', {}, 'click', 'pay'],
+  ['Lamp 48 €', link, 'click', null],
+  ['Facebook', link, 'click', null],
+  ['12 comments', link, 'click', null],
+  ['Delete account', link, 'click', 'ask'],
+  ['Yes', { ...link, ...asking('Leave the team?') }, 'click', 'ask'],
+  ['Post', { ...link, leadsAway: false }, 'click', 'ask'],
   ['×', { form: { ...form, posts: true, fields: 0 } }, 'click', 'ask'],
   ['City', { ...field, form }, 'click', null],
-  ['City', { ...field, form: { ...form, search: true } }, 'enter', null],
-  ['City', { ...field, form: { ...form, fields: 1 } }, 'enter', null],
+  ['City', { ...field, form }, 'enter', null], // it presses "Next"
+  ['City', { ...field, staysByEnter: true }, 'enter', null],
+  ['City', field, 'enter', 'ask'],
+  ['City', { ...field, staysByEnter: true, form: { ...form, button: 'Pay' } }, 'enter', 'pay'],
   ['Code', { ...field, form: { ...form, fields: 1, password: true } }, 'enter', 'ask'],
   ['立即开通', { role: 'link', tag: 'a' }, 'click', 'pay'],
   ['Withdraw', {}, 'click', 'pay'],
@@ -59,5 +70,5 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
     ...facts,
   } as ElementLocation
   const submission = needsSubmitConfirmation(element, how === 'enter', 'auto')
-  expect(submission && (submission.pay ? 'pay' : 'ask')).toBe(asked)
+  expect(submission && (submission.kind === 'pay' ? 'pay' : 'ask')).toBe(asked)
 })

@@ -1,7 +1,6 @@
 import { anyOf } from '../../../shared/basics/any-of'
 import type { ApprovalMode } from '../../../shared/settings/settings'
-import { translate } from '../../../shared/texts/translate'
-import { askedBy, costOf, type Dialog } from '../../../shared/tools/risky-questions'
+import { askedBy, costOf, type Dialog, leadsOn, price } from '../../../shared/tools/risky-questions'
 import {
   asRead,
   declines,
@@ -12,25 +11,31 @@ import {
   saving,
   tellsAbout,
 } from '../../../shared/tools/risky-words'
-import type { ElementLocation } from '../in-page/records'
+import type { ElementLocation, FormFacts } from '../in-page/records'
 
+const agreeWords = anyOf(/确认|确定|保存|授权|同意|接受|confirm|save|authori[sz]e|agree|accept/)
 const sendWords = anyOf(
-  /提交|发送|发布|发表|评论|回复|留言|确认|确定|保存|注销|退出登录|关注|点赞|收藏|分享|转发/,
-  /预订|预约|报名|申请|注册|投递|上传|授权|同意|接受/,
-  /submit|send|post|publish|comment|reply|confirm|save|follow|like|share|book|reserve|apply/,
-  /sign ?up|register|upload|authori[sz]e|agree|accept/,
+  /提交|发送|发布|发表|评论|回复|留言|注销|退出登录|关注|点赞|收藏|分享|转发|预订|预约|报名|申请|注册|投递|上传/,
+  /submit|send|post|publish|comment|reply|follow|like|share|book|reserve|apply|sign ?up|register|upload/,
 )
 
 /** A longer name is a headline that happens to hold such a word. */
 const longestCommand = 40
 
+/** What a step does that can't be taken back; the mildest first. */
+const kinds = ['send', 'delete', 'pay'] as const
+export type Kind = (typeof kinds)[number]
+export type Told = Kind | 'nothing'
+
 export interface Submission {
-  pay: boolean
+  kind: Kind
   /** What is pressed. */
   what: string
   /** All that is asked, where that answers a question. */
   question: string
 }
+
+export const isWorse = (one: Submission, than: Submission) => kinds.indexOf(one.kind) > kinds.indexOf(than.kind)
 
 export const takesText = ({ role }: ElementLocation) => /^(textbox|searchbox|combobox|spinbutton)$/.test(role)
 
@@ -48,18 +53,51 @@ const isIcon = (name: string) => name.startsWith('.') || !/[\p{L}\p{N}]/u.test(n
 const bin = /🗑|\btrash/i
 
 /**
- * Whether a click on the element, or Enter in it, pays, deletes or sends something. Who wants no questions at all is only
- * asked where the control itself says so, or a deletion stands above it.
+ * Whether a click on the element, or Enter in it, pays, deletes or sends something. The model has read the page and says
+ * so; beneath it lies what the page itself tells. Who wants no questions at all is only asked where the control itself
+ * says so, a deletion stands above it, or the model says that it pays or deletes.
  */
 export function needsSubmitConfirmation(
   element: ElementLocation,
   enter: boolean,
   mode: ApprovalMode,
+  told?: Told,
 ): Submission | null {
   const { role, tag } = element
+  const isField = takesText(element) || (tag === 'input' && role !== 'button' && element.form !== null)
+  const found = enter && isField ? enterIn(element, mode) : pressOn(element, mode, told)
+  if (!told || told === 'nothing') return found
+  const said = { kind: told, what: asRead(element.name), question: '' }
+  if (!found) return said
+  return isWorse(said, found) ? { ...found, kind: told } : found
+}
+
+/** In a field, Enter presses the choice that is marked in its list, or the button of its form. Else it may well send. */
+function enterIn(element: ElementLocation, mode: ApprovalMode): Submission | null {
   const isFree = mode === 'full'
   const { form, byEnter, dialog } = isFree ? element.plain : element
-  if (!enter && (role === 'tab' || takesText(element))) return null // it only shows more, or takes the keyboard
+  const press = (name: string, dialog: Dialog | null) => {
+    const facts = { form: null, byEnter: '', dialog }
+    return pressOn({ ...element, ...facts, plain: facts, name, title: '', role: 'button' }, mode)
+  }
+  if (byEnter) return press(byEnter, null)
+  const button = element.tag === 'input' && form ? form.button : ''
+  const name = asRead(element.name)
+  const pressed = press(button || (isFree ? name : ''), dialog)
+  const stays = isFree ? !form || !sendsMuch(form) : element.staysByEnter || (form && onlyLeadsOn(button, form))
+  if (stays) return pressed?.kind === 'send' ? null : pressed
+  return pressed ?? { kind: costOf(name) ?? 'send', what: name, question: '' }
+}
+
+const sendsMuch = ({ search, fields, password, posts }: FormFacts) => !search && (fields > 1 || password || posts)
+const onlyLeadsOn = (button: string, { password }: FormFacts) => leadsOn.test(asRead(button)) && !password
+
+function pressOn(element: ElementLocation, mode: ApprovalMode, told?: Told): Submission | null {
+  const { role, tag } = element
+  if (role === 'tab' || takesText(element)) return null // it only shows more, or takes the keyboard
+  const isFree = mode === 'full'
+  const { form, dialog } = isFree ? element.plain : element
+  const inNotice = !isFree && element.inNotice
   const hasSign = !isFree && isIcon(element.name)
   const name = asRead(hasSign ? `${element.title} ${element.name}` : element.name)
   const isShort = name.length <= longestCommand
@@ -73,29 +111,21 @@ export function needsSubmitConfirmation(
   }
   // "Yes" means what the dialog asks. In a menu or a form, entries of lists answer nothing, and a tick nowhere does.
   const isTick = /^(checkbox|radio|switch)$/.test(role)
-  const answers = isButton || (!isFree && (role === 'link' || enter || (dialog?.onlyAsks && !isTick)))
-  // In fields and boxes to tick, Enter presses the button of their form.
-  const button = enter && tag === 'input' && form ? asRead(form.button) : ''
-  const answer = (!isButton && button) || name
-  const question = dialog && answers ? (isFree ? deletionAround : askedBy)(answer, dialog) : ''
-  const ask = (what: string, pay = false) => ({ what, pay, question })
-  if (says(payWords, inOtherLanguages.pay)) return ask(name, true)
-  if (payWords.test(button) || inOtherLanguages.pay.test(button)) return ask(button, true)
-  if (question) return ask(answer, !isFree && costOf(`${question}\n${answer}`) === 'pay')
-  if (says(deleteWords, inOtherLanguages.delete) || (hasSign && bin.test(name))) return ask(name)
-  if (!isFree && refuses.test(name) && saving.test(name)) return ask(name) // what isn't saved is lost
+  const answers = isButton || (!isFree && (role === 'link' || (dialog?.onlyAsks && !isTick)))
+  const question = dialog && answers ? (isFree ? deletionAround : askedBy)(name, dialog) : ''
+  const ask = (kind: Kind) => ({ kind, what: name, question })
+  if (says(payWords, inOtherLanguages.pay)) return ask('pay')
+  if (question) return ask(isFree ? 'delete' : (costOf(`${question}\n${name}`) ?? 'send'))
+  if (!isFree && told !== 'nothing' && role === 'button' && price.test(name)) return ask('pay')
+  if (says(deleteWords, inOtherLanguages.delete) || (hasSign && bin.test(name))) return ask('delete')
+  if (!isFree && refuses.test(name) && saving.test(name)) return ask('delete') // what isn't saved is lost
   // What has the keyboard inside a frame can't be seen, and shops keep their tills in frames.
-  if (tag === 'iframe' && role !== 'textbox') return ask(name || translate('提交表单'))
-  if (form && (enter || form.submits)) {
-    if (form.gets) return null
-    const sends = !form.search && (form.fields > 1 || form.password || form.posts)
-    if (sends) return ask(name || translate('提交表单'))
+  if (tag === 'iframe') return ask('send')
+  if (form?.submits && !inNotice) {
+    if (form.gets || onlyLeadsOn(name, form)) return null
+    if (sendsMuch(form)) return ask('send')
   }
-  if (enter && byEnter) {
-    const pressed = { ...element, name: byEnter, role: 'button', form: null, dialog: null }
-    const submission = needsSubmitConfirmation(pressed, false, mode)
-    if (submission) return submission
-  }
-  const isCommand = isButton || role === 'link' || tag === 'input'
-  return isCommand && isShort && says(sendWords, inOtherLanguages.send) ? ask(name) : null
+  const acts = isButton || (role === 'link' && !element.leadsAway) || tag === 'input'
+  const sends = says(sendWords, inOtherLanguages.send) || (!inNotice && says(agreeWords, inOtherLanguages.send))
+  return acts && isShort && sends ? ask('send') : null
 }

@@ -19,7 +19,12 @@ describe.concurrent('sending and paying', () => {
     approve.mockResolvedValue(false)
     expect(await act('click', { ref: 1 })).toMatchObject({ ok: false, denied: true, meta: { target: '立即购买' } })
     const asked = approve.mock.calls[0]?.[0] as BrowserApproval
-    expect(asked).toMatchObject({ pay: true, once: true, title: '在网页上点「立即购买」', detail: '127.0.0.1 · Till' })
+    expect(asked).toMatchObject({
+      kind: 'pay',
+      once: true,
+      title: '在网页上点「立即购买」',
+      detail: '127.0.0.1 · Till',
+    })
     const picture = sharp(readFileSync(attachments.attachmentPathOfRef(asked.image ?? '') ?? ''))
     expect(await picture.metadata()).toMatchObject({ width: 560, height: 320 })
     expect((await picture.stats()).channels[2]?.mean).toBeLessThan(
@@ -45,7 +50,7 @@ describe.concurrent('sending and paying', () => {
   })
 
   test('no other action gets around the question', async () => {
-    const form = '<form onsubmit="paid++; return false"><input id="field"><input><button>Next</button></form>'
+    const form = '<form onsubmit="paid++; return false"><input id="field"><input><button>Go</button></form>'
     const { tab, act, approve } = await visit(payButton + form)
     approve.mockResolvedValue(false)
     await tab.page.run('pay.focus()')
@@ -71,7 +76,7 @@ describe.concurrent('sending and paying', () => {
       <iframe id="till" srcdoc="<button onclick='parent.paid++'>Pay</button><p contenteditable style='height: 150px'>Wishes"></iframe>`)
     approve.mockResolvedValue(false)
     await act('type', { ref: 1, text: 'a', submit: true })
-    expect(approve.mock.lastCall?.[0]).toMatchObject({ pay: true, title: '在网页上提交「Pay 48 €」' })
+    expect(approve.mock.lastCall?.[0]).toMatchObject({ kind: 'pay', title: '在网页上提交「Pay 48 €」' })
     await tab.page.run('till.contentDocument.querySelector("button").focus()')
     for (const key of ['Enter', 'Space']) expect((await act('press', { key })).denied).toBe(true)
     approve.mockImplementationOnce(() => tab.page.run('save.textContent = "Buy now"; true') as Promise<boolean>)
@@ -79,14 +84,48 @@ describe.concurrent('sending and paying', () => {
     expect(await tab.page.run('paid')).toBe(0)
   })
 
-  test('nor does Enter in a chat; in a search it is free', async () => {
-    const { act, approve } = await visit(
-      '<div><div contenteditable></div><button aria-label="Send">➤</button></div><textarea placeholder="Search"></textarea>',
-    )
+  const long = 'It goes on. '.repeat(200)
+  test.for([
+    [true, '<div contenteditable></div>'],
+    [true, `<textarea style="height: 400px; width: 200px">${long}</textarea>`], // it has grown with its text
+    [true, '<input aria-label="Amount">'],
+    [true, '<form><input type="email"><button>Go</button></form>'],
+    [false, '<form><input type="email"><input><button>Next</button></form>'],
+    [true, '<form><input type="email"><input type="password"><button>Next</button></form>'],
+    [false, '<textarea style="height: 400px"></textarea>'],
+    [false, `<div contenteditable style="min-height: 400px">Dear all</div>`],
+    [false, '<textarea placeholder="Search"></textarea>'],
+    [false, '<form><input><select><option>Any</select><button>Flüge suchen</button></form>'],
+    [false, '<input role="combobox" aria-expanded="true">'],
+  ] as const)('Enter in a text box may send, whatever the model says (asks: %s): %s', async ([asks, html]) => {
+    const { act, approve } = await visit(html)
     approve.mockResolvedValue(false)
-    expect((await act('type', { ref: 1, text: 'Hi', submit: true })).denied).toBe(true)
-    expect(approve.mock.lastCall?.[0]).toMatchObject({ title: '在网页上提交「Send」' })
-    expect((await act('type', { ref: 3, text: 'Hi', submit: true })).ok).toBe(true)
+    const { denied = false } = await act('type', { ref: 1, append: true, submit: true, does: 'nothing' })
+    expect(denied).toBe(asks)
+  })
+
+  test('what the model says of a step is asked about, for each kind by itself', async () => {
+    const { act, approve } = await visit(
+      '<button>Request Economy</button><input><p draggable="true">Card</p><h2>Done</h2><select><option>A<option>B</select>',
+    )
+    const steps = [
+      ['click', { ref: 1 }],
+      ['click', { ref: 3, to: 'Done' }],
+      ['select', { ref: 4, value: 'B' }],
+      ['press', { key: 'ArrowDown' }],
+    ] as const
+    for (const [action, args] of steps) {
+      await act(action, { ...args, does: 'nothing' })
+      expect(approve).not.toHaveBeenCalled()
+      await act(action, { ...args, does: 'pays', message: 'orders a taxi' })
+      const asked = { kind: 'pay', once: true, purpose: 'orders a taxi' }
+      expect(approve.mock.calls.splice(0)).toMatchObject([[asked]])
+    }
+    await act('click', { ref: 1, does: 'sends' }, { mode: 'full' })
+    await act('click', { ref: 1, does: 'sends' })
+    await act('click', { ref: 1, does: 'deletes' }, { mode: 'full' })
+    expect(approve.mock.calls.map(([{ scope }]) => scope)).toEqual(['browser:127.0.0.1', 'browser-delete:127.0.0.1'])
+    expect((await act('click', { ref: 1, does: 'orders' })).text).toMatch(/^Error: "does" is one of nothing, pays/)
   })
 
   const cookies = 'We use cookies to sell you things. You can delete them.'
@@ -143,6 +182,11 @@ describe.concurrent('sending and paying', () => {
     [false, '<header style="position: fixed; top: 0">Sell with us? <button>Menu</button></header>'],
     [false, `<div><p>${cookies}</p><form method="post"><button>Reject all</button></form></div>`],
     [false, `<div role="dialog">${cookies} All right? <button>Fine</button></div>`],
+    [
+      false,
+      `<div>${cookies}<form method="post"><input type="checkbox"><input type="checkbox"><button>Accept all</button>`,
+    ],
+    [true, `<div>${cookies}<textarea></textarea><button>Save</button></div>`],
     [false, '<div role="dialog">Send messages to anyone.<button>Next</button><button>Skip</button></div>'],
     [false, '<p>To pay, press Pay.</p><div>Was this helpful? <button>Yes</button><button>No</button></div>'],
   ] as const)('what a press does is told by what stands around it (asks: %s): %s', async ([asks, html]) => {
@@ -383,6 +427,12 @@ describe.concurrent('pages that misbehave', () => {
     )
   })
 
+  test('an endless title, or question, holds nothing up', async () => {
+    const { tab, act } = await visit('<button id="icon" onclick="confirm(this.title)">×</button>')
+    await tab.page.run('icon.title = "start ".repeat(400_000)')
+    expect((await act('click', { ref: 1 })).text).toMatch(/^Clicked/)
+  })
+
   test('a full disk costs the picture, not the news that the step was done', async () => {
     const { act, attachments } = await visit('<button>Send</button>')
     const full = Object.create(attachments, { saveAttachment: { value: () => Promise.reject(new Error('ENOSPC')) } })
@@ -427,8 +477,8 @@ test('what a page asks before it deletes or pays, the user answers, however long
   expect(refused).toContain('button "false"')
   expect((await act('click', { ref: 2 })).text).toContain('button "true"')
   expect(approve.mock.calls.flat()).toMatchObject([
-    { title: '网页要你确认：Delete all?', scope: expect.stringMatching(/^browser:/) },
-    { title: expect.stringMatching(/^网页要你确认：Our terms.*Pay 9 €\?$/), pay: true, once: true },
+    { title: '网页要你确认：Delete all?', scope: expect.stringMatching(/^browser-delete:/) },
+    { title: expect.stringMatching(/^网页要你确认：Our terms.*Pay 9 €\?$/), kind: 'pay', once: true },
   ])
   const dialog = await visit('<div role="alertdialog">Remove Ada? <button>Yes</button> <button>Back</button></div>')
   for (const ref of [1, 2]) await dialog.act('click', { ref })

@@ -62,7 +62,7 @@ test('after a no, only looking goes on by an earlier leave', async () => {
 test('what has to be asked every time is never remembered', async () => {
   const approvals = new Approvals(noTasks)
   const { who } = asker()
-  const pay: ApprovalRequest = { risk: 'browser', title: 'Pay?', site: 'shop.test', pay: true, once: true }
+  const pay: ApprovalRequest = { risk: 'browser', title: 'Pay?', site: 'shop.test', kind: 'pay', once: true }
   for (const id of ['first', 'second']) {
     const paying = approvals.approve(who, id, pay)
     expect(approvals.answer('request', id, 'session', undefined)).toBe(true)

@@ -74,7 +74,7 @@ test('Enter brings a card into view that was scrolled away, and allows nothing t
 })
 
 test('a payment can only be allowed once at a time, an empty call shows no arguments', () => {
-  const pay: ApprovalRequest = { risk: 'browser', title: 'Buy', site: 'a.b', pay: true, once: true }
+  const pay: ApprovalRequest = { risk: 'browser', title: 'Buy', site: 'a.b', kind: 'pay', once: true }
   const { container, rerender } = render(<ApprovalCard part={waiting('a', pay)} />)
   expect(screen.queryAllByRole('button').map(button => button.textContent)).toEqual(['允许Enter', '拒绝'])
   const call: ApprovalRequest = { risk: 'mcp', title: 'Call', server: 'Files', detail: '{}' }
@@ -122,9 +122,9 @@ test('of a new letter, the page is shown that it becomes, and of one that was th
 test.each<[ApprovalRequest, string]>([
   [command, '这个定时任务总是允许'],
   [{ risk: 'mcp', title: 'Call', server: 'Files' }, '这个定时任务总是允许'],
-  [{ risk: 'browser', title: 'Send', site: 'a.b' }, '这个定时任务总是允许'],
+  [{ risk: 'browser', title: 'Send', site: 'a.b', kind: 'send' }, '这个定时任务总是允许'],
   [{ risk: 'budget', title: 'More' }, '这个定时任务总是允许'],
-  [{ risk: 'browser', title: 'Buy', site: 'a.b', pay: true, once: true }, '拒绝'],
+  [{ risk: 'browser', title: 'Buy', site: 'a.b', kind: 'pay', once: true }, '拒绝'],
 ])('in a scheduled run, the second answer to %j says that it lasts', (approval, second) => {
   render(<ApprovalCard part={waiting('a', { ...approval, task: 'Morning news' })} />)
   expect(screen.getAllByRole('button')[1]?.textContent).toBe(second)

@@ -67,7 +67,7 @@ function Question({ part, approval, onAnswer }: Required<ApprovalCardProps> & { 
 
   const texts = approvalTexts(approval, part)
   const RiskIcon =
-    (approval.risk === 'computer' && actionIcons[approval.kind]) ||
+    ('kind' in approval && actionIcons[approval.kind]) ||
     (approval.risk === 'write' && approval.words && ScheduleIcon) ||
     icons[approval.risk]
   return (
@@ -153,6 +153,9 @@ function ApprovalBody({ approval }: { approval: ApprovalRequest }): ReactNode {
             </ToTheEnd>
           )
         : risk !== 'computer' && detail && <p className="approve-note">{detail}</p>}
+      {risk === 'browser' && approval.purpose && (
+        <p className="approve-title">{translate('模型说：{0}', revealDirectionSigns(approval.purpose))}</p>
+      )}
       {(risk === 'write' || risk === 'browser') && approval.words && (
         <ToTheEnd>
           <ScrollingText className="approve-words">{revealDirectionSigns(approval.words)}</ScrollingText>
@@ -208,7 +211,11 @@ function Written({ approval: { diff = [], page } }: { approval: WriteApproval })
 /** What whoever comes to the buttons by keyboard has to know. */
 function subjectOf(approval: ApprovalRequest): string {
   const { risk, title, detail = '' } = approval
-  return risk === 'browser' ? `${title} ${approval.words ?? ''}`.trim() : risk === 'command' ? detail : title
+  return risk === 'browser'
+    ? [title, approval.purpose, approval.words].filter(Boolean).join(' ')
+    : risk === 'command'
+      ? detail
+      : title
 }
 
 const hasArguments = (detail: string) => !/^\s*(?:\{\s*\})?\s*$/.test(detail)
@@ -226,5 +233,5 @@ const icons: Record<ApprovalRequest['risk'], Icon> = {
   budget: TokensIcon,
 }
 
-/** What a step on the user's computer would do. */
+/** What a step would do on a page, or on the user's computer. */
 const actionIcons: Record<string, Icon> = { pay: PayIcon, delete: DeleteIcon, send: SendOutIcon }

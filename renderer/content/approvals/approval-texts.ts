@@ -46,13 +46,17 @@ function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
         },
       }
     case 'browser': {
-      const tip = translate('这次对话里，在「{0}」上提交、发送、删除不再询问（付款每次都问）', approval.site)
+      const { kind, once, site } = approval
+      const tip = translate(
+        kind === 'delete'
+          ? '这次对话里，在「{0}」里删除不再询问'
+          : '这次对话里，在「{0}」上提交、发送不再询问（删除和付款仍会问）',
+        site,
+      )
       return {
         ...usual,
-        headline: translate(
-          approval.pay ? '这一步可能会付款，需要你确认' : '这一步会在网页上提交、发送或删除，需要你确认',
-        ),
-        ...(!approval.once && { session: { label: forThisChat, tip } }),
+        headline: translate(kind === 'send' ? '这一步会在网页上提交或发送，需要你确认' : computerHeadlines[kind]),
+        ...(!once && { session: { label: forThisChat, tip } }),
       }
     }
     case 'computer': {
