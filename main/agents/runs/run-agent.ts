@@ -39,6 +39,8 @@ export interface AgentJobEnd {
   failure: string | null
   /** It was ended from outside, so its text may be half an answer. */
   stopped: boolean
+  /** Its task had used up its tokens: it had to answer before it was done. */
+  ranOut: boolean
   /** Says where its changes are, when it has left a worktree behind. */
   worktreeNote: string
   model: string
@@ -53,7 +55,7 @@ const leafDepth = 99
 export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Promise<AgentJobEnd> {
   const { id, label, requestId, agentType = '' } = job
   const { request, settings, convId } = caller
-  const unstarted = { text: '', stopped: false, worktreeNote: '', model: request.model, type: agentType }
+  const unstarted = { text: '', stopped: false, ranOut: false, worktreeNote: '', model: request.model, type: agentType }
   const kinds = loadAgentKinds(kindSources(dataDir, caller.roots, settings))
   const kind = resolveAgentKind(kinds, agentType)
   if (!kind) {
@@ -109,11 +111,11 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
   )
   unlink()
   const stopped = run.round.signal.aborted
-  const hadNoTokens = run.round.reason === 'tokens' && !reply.text
+  const ranOut = run.round.reason === 'tokens'
   const failure =
     reply.failed ??
-    (hadNoTokens ? "the task has used up its tokens, and the user didn't allow more" : null) ??
+    (ranOut && !reply.text ? "the task has used up its tokens, and the user didn't allow more" : null) ??
     (reply.breaksOff ? 'its answer reached the length limit and breaks off' : null)
   const worktreeNote = await place.settle(`${reply.text}\n${valueText(job.answer.value)}`)
-  return { ...facts, text: reply.text.trim(), failure, stopped, worktreeNote }
+  return { ...facts, text: reply.text.trim(), failure, stopped, ranOut, worktreeNote }
 }

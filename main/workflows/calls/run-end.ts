@@ -39,7 +39,7 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
         task: 'workflow',
         text: pieceOf(report, id),
       },
-      ...(kind === 'done' && (failed + stopped > 0 || run.endedEarly) && { partial: true }),
+      ...(kind === 'done' && (failed + stopped > 0 || run.endedEarly || ranOutIn(run).length > 0) && { partial: true }),
     },
   )
 }
@@ -85,13 +85,16 @@ const whatToAwait =
   'A run ends when the script returns: await every agent() and workflow(), and the function that calls them, as in `return await main()`.'
 
 /** What a result lacks. It comes first, since the result may read as if all had gone well. */
-function lossesOf({ id, agents, status, endedEarly, faults }: WorkflowRun): string {
-  const endedAs = (end: string) => agents.filter(({ journalEntry }) => journalEntry.status === end)
-  const [failed, cutOff] = [endedAs('failed'), endedAs('stopped')]
+function lossesOf(run: WorkflowRun): string {
+  const { id, agents, status, endedEarly, faults } = run
+  const endedAs = (end: string) => agents.filter(({ outcome }) => outcome === end)
+  const [failed, cutOff, ranOut] = [endedAs('failed'), endedAs('stopped'), ranOutIn(run)]
   const of = `of ${agents.length} agent(s)`
   const losses = [
     failed.length > 0 && `${failed.length} ${of} failed and gave the script null:${linesOf(failed.map(withReason))}`,
     cutOff.length > 0 && `${cutOff.length} ${of} were cut off:${linesOf(cutOff.map(({ label }) => label))}`,
+    ranOut.length > 0 &&
+      `${ranOut.length} ${of} ran out of tokens, and gave the script only what they had found by then:${linesOf(ranOut.map(({ label }) => label))}\nIf the user allows more, relaunch it with resume: "${id}", and they work again.`,
     faults.size > 0 && `The script threw errors, each of which made an item null:${linesOf([...faults].map(timesOf))}`,
     status === 'done' &&
       (cutOff.length > 0 || endedEarly) &&
@@ -99,6 +102,9 @@ function lossesOf({ id, agents, status, endedEarly, faults }: WorkflowRun): stri
   ]
   return losses.map(text => (text ? `${text}\n\n` : '')).join('')
 }
+
+/** Of those that found nothing before, the failure tells. */
+const ranOutIn = ({ agents }: WorkflowRun) => agents.filter(({ ranOut, outcome }) => ranOut && outcome === 'done')
 
 /** A value of a given form can't say where its agent has worked, and none says nothing. */
 function changesLeftBy({ agents }: WorkflowRun): string {

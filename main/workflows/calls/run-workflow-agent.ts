@@ -18,7 +18,7 @@ export async function runWorkflowAgent(
     ...(isApart && { worktree: `wf-${id}` }),
     systemPrompt: (kind, folders) => workflowAgentSystemPrompt(kind, { id, label, folders, schema: Boolean(schema) }),
   })
-  return { ...resultOf(end, answer), model: end.model, type: end.type }
+  return { ...resultOf(end, answer), ranOut: end.ranOut, model: end.model, type: end.type }
 }
 
 /** Half an answer is none: the script would build on it, and a relaunch would take it for finished. */

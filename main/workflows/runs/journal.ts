@@ -10,7 +10,7 @@ export interface AgentTask {
   effort?: string
 }
 
-/** One agent of a run, as a relaunch needs it. "stopped": the run ended before the agent did. */
+/** One agent of a run, as a relaunch needs it. "stopped": its run ended, or its tokens did, before it was done. */
 export interface JournalEntry {
   key: string
   label: string

@@ -18,6 +18,8 @@ export interface AgentOutcome {
   error?: string
   /** Where its changes lie, when its value can't say it. */
   left?: string
+  /** The task's tokens were used up before it was done. */
+  ranOut?: boolean
   model?: string
   type?: string
 }
@@ -53,6 +55,7 @@ export class WorkflowAgent {
   tokens = 0
   value: unknown = null
   left = ''
+  ranOut = false
   /** Its calls that wait for the user's word, by id. */
   readonly asks = new Map<string, WorkflowAsk>()
   private readonly calls = new Map<string, WorkflowAgentCall>()
@@ -119,8 +122,8 @@ export class WorkflowAgent {
   }
 
   /** Its turn has ended. After a restart it is queued again. */
-  end({ value, error, left = '', model, type }: AgentOutcome): void {
-    this.left = left
+  end({ value, error, left = '', ranOut = false, model, type }: AgentOutcome): void {
+    Object.assign(this, { left, ranOut })
     this.ran = { model: model || this.ran.model, type: type || this.ran.type }
     if (this.status !== 'running') return
     if (this.wish === 'restart') this.settle('queued', { value: null })
@@ -135,10 +138,16 @@ export class WorkflowAgent {
     this.stopper?.abort()
   }
 
+  /** "stopped": the run ended before it did. */
+  get outcome(): JournalEntry['status'] {
+    if (this.status === 'done' || this.status === 'cached') return 'done'
+    return this.status === 'failed' || this.wish === 'stop' ? 'failed' : 'stopped'
+  }
+
   get journalEntry(): JournalEntry {
-    const { key, label, status, value } = this
-    if (status === 'done' || status === 'cached') return { key, label, status: 'done', value }
-    return { key, label, status: status === 'failed' || this.wish === 'stop' ? 'failed' : 'stopped' }
+    const { key, label, value, outcome, ranOut } = this
+    const status = ranOut ? 'stopped' : outcome
+    return { key, label, status, ...(status === 'done' && { value }) }
   }
 
   get view(): WorkflowAgentView {

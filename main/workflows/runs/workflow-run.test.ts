@@ -184,8 +184,13 @@ test.each([
   await expect.poll(async () => (await flows.detail())?.asks.length, { timeout: 30_000 }).toBe(1)
   const [ask] = (await flows.detail()).asks
   await flows.page.invoke('tool:approve', ask?.rid, ask?.callId, 'deny')
-  expect((await running).result).toBe(result)
+  const { id, result: found } = await running
+  expect(found).toBe(result)
   expect(toolsIn(flows.service.requests.at(-1)?.body)).toEqual(tools)
+  const text = expect.stringMatching(/^1 of 1 agent\(s\) ran out of tokens.*:\n- #flood/)
+  expect(flows.registry.notesOf(convId).all).toMatchObject([{ note: { text, partial: true } }])
+  await flows.results(call('workflow', { resume: id }))
+  await expect.poll(flows.tasks).toHaveLength(2) // it works again
 })
 
 test('after a kill a relaunch pays for no finished agent again, until the script asks for something new', async () => {
