@@ -18,7 +18,8 @@ export function partOf(text: string, most: number, order: (lines: string[]) => n
   const shown = new Set<number>()
   let room = most + 1
   for (const at of order(lines)) {
-    room -= (lines[at]?.length ?? 0) + 1
+    const gap = shown.has(at - 1) || shown.has(at + 1) ? 0 : 2
+    room -= (lines[at]?.length ?? 0) + 1 + gap
     if (room < 0) break
     shown.add(at)
   }

@@ -28,7 +28,7 @@ test('a model with tools gets the core files within their shares, a list of the 
   expect(block).toContain(`\n\n<file path="/profile.md">\n${facts(250)}\n</file>\n<file path="/preferences.md">`)
   expect(block).toMatch(/<\/file>\n\nOther memory files.*\n- \/topics\/a\.md — Lamps\n\nKeeping.*health.*search_chats/s)
   expect(blockOf({ 'profile.md': facts(300), 'preferences.md': facts(300) }, false)).toMatch(
-    /fact 74 é+\n…\n- fact 225 .*fact 299 é+\n<\/file>\n<file.*….*\n<\/file>\n\(Shortened to fit/s,
+    /fact 73 é+\n…\n- fact 225 .*fact 299 é+\n<\/file>\n<file.*….*\n<\/file>\n\(Shortened to fit/s,
   )
 })
 
@@ -40,7 +40,7 @@ test('a model on this computer gets a short text with the topics that fit the qu
   expect(shown('灯塔在哪')).toEqual(['profile'])
   expect(shown('论文里的灯塔')).toEqual(['profile', 'topics/论文'])
   const long = blockOf({ 'profile.md': facts(300) }, true)
-  expect(long).toMatch(/fact 24 é+\n…\n- fact 275 .*\n- fact 299 é+\n<\/file>\n\nIf the user asks/s) // the newest, too
+  expect(long).toMatch(/fact 23 é+\n…\n- fact 275 .*\n- fact 299 é+\n<\/file>\n\nIf the user asks/s) // the newest, too
   expect(long).not.toMatch(/memory_|search_chats/)
 })
 
