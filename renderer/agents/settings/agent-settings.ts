@@ -1,6 +1,7 @@
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { enabledModels } from '../../../shared/models/model-choice'
 import { isMediaModel } from '../../../shared/models/model-kinds'
+import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { AgentSettings } from '../../../shared/settings/settings'
 import { useLoaded } from '../../content/use-loaded'
@@ -22,7 +23,8 @@ export function changeAgentSettings(change: AgentSettings): void {
 export function useAgentModels(): ModelChoice[] {
   const providers = useStore(({ settings }) => settings?.providers) ?? []
   return enabledModels({ providers }).filter(
-    ({ provider, model }) => !isMediaModel(model.id) && !isLocalEndpoint(provider.baseURL, provider.preset),
+    ({ provider, model }) =>
+      !isMediaModel(model.id) && !isLocalEndpoint(provider.baseURL, provider.preset) && !needsApiKey(provider),
   )
 }
 
