@@ -14,6 +14,8 @@ import { directGeneration, generationTools, setup } from '.'
 interface Options {
   models?: Partial<ModelEntry>[]
   provider?: Partial<ProviderEntry>
+  /** Of a real service, whose refusals are practised there. */
+  address?: string
   media?: Partial<MediaGenSettings>
   /** The script of a model that is asked in plain words. */
   answer?(asked: string): string
@@ -22,7 +24,13 @@ interface Options {
 export const patience = { interval: 10 }
 
 /** The chat engine with picture and video models at the practice service. Its waits take a hundredth of their time. */
-export async function startGenerating({ models = practiceMediaModels, provider, media, answer }: Options = {}) {
+export async function startGenerating({
+  models = practiceMediaModels,
+  provider,
+  media,
+  answer,
+  address,
+}: Options = {}) {
   const pauses: number[] = []
   const pause = (ms: number, signal: AbortSignal) => {
     pauses.push(ms)
@@ -30,6 +38,7 @@ export async function startGenerating({ models = practiceMediaModels, provider, 
   }
   const chat = await startChat({
     answer,
+    address,
     setUp(program) {
       const workshop = setup(program, pause)
       return { families: [generationTools(workshop)], generation: directGeneration(workshop) }

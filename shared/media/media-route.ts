@@ -1,16 +1,18 @@
 import { livingModels } from '../models/model-choice'
 import { isImageModelEntry, isVideoModelEntry } from '../models/model-kinds'
-import type { GenerationApi, ModelChoice, VideoApiTemplate } from '../models/providers'
+import type { GenerationApi, ModelChoice } from '../models/providers'
 import type { MediaModelSetting, Settings } from '../settings/settings'
-import { builtinVideoTemplates } from './builtin-templates'
-import { type VideoSpec, videoApiOf, videoSpecFor } from './video-spec'
+import type { BuiltinTemplate } from './builtin-templates'
+import { pictureApiOf } from './picture-services'
+import { type VideoSpec, videoApiOf, videoFamilyOf } from './video-interfaces'
+import { videoSpecFor } from './video-spec'
 
 /** How one model that makes pictures or videos is reached. */
 export interface MediaRoute extends ModelChoice {
   kind: 'image' | 'video'
   api: GenerationApi
   /** Absent: the interface is one that the program speaks by itself. */
-  template?: VideoApiTemplate
+  template?: BuiltinTemplate
   spec?: VideoSpec
 }
 
@@ -58,8 +60,8 @@ function routeOf(choice: ModelChoice): MediaRoute | null {
 }
 
 function routeAs(kind: MediaRoute['kind'], { provider, model }: ModelChoice): MediaRoute {
-  const api = videoApiOf(provider, model)
-  const builtin = kind === 'video' ? builtinVideoTemplates[api] : undefined
+  const api = kind === 'video' ? videoApiOf(provider, model) : pictureApiOf({ provider, model })
+  const builtin = kind === 'video' ? videoFamilyOf(api, model.id)?.template : undefined
   const template = api === 'custom' ? model.template : builtin
   return { provider, model, kind, api, template, spec: videoSpecFor({ provider, model }, kind) }
 }

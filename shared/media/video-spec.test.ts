@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { GenParamKey } from '../chat/generation'
 import type { ModelEntry } from '../models/providers'
-import { coerceGenParam, parseDurations, specForApi, videoSpecFor } from './video-spec'
+import { coerceGenParam, parseDurations, videoSpecFor } from './video-spec'
 import { isPlainAgreement, parseVideoSettingsText } from './video-wishes'
 
 const specOf = (model: Partial<ModelEntry>, baseURL = 'https://relay.test') => {
@@ -31,7 +31,7 @@ test('a model narrows what its service offers', () => {
 
 test('a template takes what it has a place for', () => {
   const template = { url: 'https://a.test/{{prompt}}', body: '{"s":"{{ SIZE }}"}' }
-  expect(specForApi('custom', template)?.params.map(({ key }) => key)).toEqual(['resolution', 'ratio'])
+  expect(specOf({ api: 'custom', template })?.params.map(({ key }) => key)).toEqual(['resolution', 'ratio'])
 })
 
 test.each<[string, GenParamKey, string, string | undefined]>([
@@ -42,7 +42,7 @@ test.each<[string, GenParamKey, string, string | undefined]>([
   ['ark', 'resolution', '1080', '1080p'],
   ['ark', 'ratio', '2:1', undefined],
 ])('%s: %s "%s" becomes %s', (api, key, value, expected) => {
-  const param = specForApi(api as 'ark')?.params.find(one => one.key === key)
+  const param = specOf({ api: api as 'ark' })?.params.find(one => one.key === key)
   expect(param && coerceGenParam(param, value)).toBe(expected)
 })
 

@@ -1,79 +1,18 @@
 import { lookUp } from '../basics/look-up'
-import type { GenParamKey, GenParams, VideoSpecParam } from '../chat/generation'
-import type {
-  GenerationApi,
-  ModelCaps,
-  ModelChoice,
-  ModelEntry,
-  ProviderEntry,
-  VideoApiTemplate,
-} from '../models/providers'
-
-/** What a generation service lets us choose for one of its models. */
-export interface VideoSpec {
-  /** In the order in which they are asked for. */
-  params: VideoSpecParam[]
-  /** Settings that the model has only one value for: never asked, always sent. */
-  fixed: GenParams
-  /** The ratio may follow the picture that is sent along. */
-  adaptive: boolean
-}
-
-export const allRatios = ['16:9', '9:16', '1:1', '4:3', '3:4', '21:9']
-
-function specOf(
-  resolutions: string[],
-  ratios: string[],
-  duration: Omit<VideoSpecParam, 'key' | 'default'>,
-  adaptive = false,
-): VideoSpec {
-  return {
-    params: [
-      { key: 'resolution', options: resolutions, default: '720p' },
-      { key: 'ratio', options: ratios, default: '16:9' },
-      { key: 'duration', default: duration.options[0] ?? '', ...duration },
-    ],
-    fixed: {},
-    adaptive,
-  }
-}
-
-const usual = ['480p', '720p', '1080p']
-
-/** Of a service that nothing is known about. */
-export const unknownLimits = specOf(usual, allRatios, { options: ['5', '10', '15'], range: [1, 60], loose: true })
-
-const videoSpecs: Record<Exclude<GenerationApi, 'chat' | 'custom'>, VideoSpec> = {
-  ark: specOf(usual, allRatios, { options: ['5', '10'], range: [2, 15] }, true),
-  dashscope: specOf(usual, allRatios.slice(0, 5), { options: ['5', '10'], range: [2, 15] }, true),
-  openai: specOf(['720p', '1080p'], ['16:9', '9:16'], { options: ['4', '8', '12'] }),
-  relay: unknownLimits,
-  auto: unknownLimits,
-}
-
-/** The way to ask a service for videos: as the user set it, or as its address tells. */
-export function videoApiOf(
-  { baseURL, preset }: Pick<ProviderEntry, 'baseURL' | 'preset'>,
-  model: ModelEntry,
-): GenerationApi {
-  if (model.api && model.api !== 'auto') return model.api
-  const address = baseURL.toLowerCase()
-  if (preset === 'volcengine' || /volcengine|volces\.com|bytepluses\.com|byteplusapi\.com/.test(address)) return 'ark'
-  if (/dashscope|aliyuncs\.com|aliyun\.com/.test(address) && /wan/i.test(model.id)) return 'dashscope'
-  // A service that lists the lengths of its videos speaks this interface too.
-  const listsDurations = model.caps?.video && model.caps.durations?.length
-  return /\/\/api\.openai\.com(?=[:/]|$)/.test(address) || listsDurations ? 'openai' : 'auto'
-}
+import type { GenParamKey, VideoSpecParam } from '../chat/generation'
+import type { ModelCaps, ModelChoice, ModelEntry, VideoApiTemplate } from '../models/providers'
+import { unknownLimits, type VideoSpec, videoApiOf, videoFamilyOf } from './video-interfaces'
 
 /** What can be chosen for a model; undefined when it is asked in words only. */
 export function videoSpecFor({ provider, model }: ModelChoice, kind = 'video'): VideoSpec | undefined {
-  const spec = specForApi(videoApiOf(provider, model), model.template, kind)
+  const api = videoApiOf(provider, model)
+  const family = kind === 'video' ? videoFamilyOf(api, model.id) : undefined
+  const spec = api === 'custom' ? specOfTemplate(model.template, kind) : family?.spec
   return spec && narrowed(spec, capsWithDurations(model))
 }
 
-export function specForApi(api: GenerationApi, template?: VideoApiTemplate, kind = 'video'): VideoSpec | undefined {
-  if (api === 'chat') return undefined
-  if (api !== 'custom') return kind === 'video' ? lookUp(videoSpecs, api) : undefined
+/** A template takes what it has a place for. */
+function specOfTemplate(template: VideoApiTemplate | undefined, kind: string): VideoSpec | undefined {
   if (!template) return undefined
   const request = `${template.body ?? ''} ${template.url}`
   const names = (name: string) => new RegExp(`\\{\\{\\s*${name}`, 'i').test(request)
@@ -139,6 +78,7 @@ function narrowed(spec: VideoSpec, caps: ModelCaps = {}): VideoSpec {
   // "4-8" has only one of the usual lengths in it, but is a choice all the same.
   const only = params.filter(({ options, range }) => options.length === 1 && range?.[0] === range?.[1])
   return {
+    ...spec,
     params: params.filter(param => param.options.length > 0 && !only.includes(param)),
     fixed: { ...spec.fixed, ...Object.fromEntries(only.map(({ key, options }) => [key, options[0]])) },
     adaptive: spec.adaptive || ratios.includes('adaptive'),
@@ -149,15 +89,20 @@ function narrowed(spec: VideoSpec, caps: ModelCaps = {}): VideoSpec {
 export function coerceGenParam({ key, options, range }: VideoSpecParam, value: string): string | undefined {
   const text = value.trim()
   if (key === 'ratio') return text === 'adaptive' || options.includes(text) ? text : undefined
-  const number = Number.parseFloat(text)
+  const number = linesIn(text)
   if (Number.isNaN(number)) return undefined
   if (range && number >= range[0] && number <= range[1]) return String(Math.round(number))
-  const distance = (option: string) => Math.abs(Number.parseFloat(option) - number)
+  const distance = (option: string) => Math.abs(linesIn(option) - number)
   const nearest = options.reduce(
     (best, option) => (distance(option) < distance(best) ? option : best),
     options[0] ?? '',
   )
   return key === 'resolution' && /^\d+$/.test(nearest) ? `${nearest}p` : nearest
+}
+
+/** The number in a setting's value. "4k" means 2160 lines. */
+export function linesIn(value: string): number {
+  return lookUp({ '2k': 1440, '4k': 2160 }, value.trim().toLowerCase()) ?? Number.parseFloat(value)
 }
 
 export function isValidGenParam(

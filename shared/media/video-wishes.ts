@@ -1,5 +1,6 @@
 import type { GenParamKey, GenParams, VideoSpecParam } from '../chat/generation'
-import { coerceGenParam, type VideoSpec } from './video-spec'
+import type { VideoSpec } from './video-interfaces'
+import { coerceGenParam } from './video-spec'
 
 /** Ways to name a setting in a sentence, each with the value that it means. The first that is found counts. */
 type Way = [pattern: RegExp, value: (match: RegExpExecArray) => string]

@@ -17,9 +17,10 @@ afterEach(() => registerModelCaps([]))
 
 it.each([
   ['picture', 'gpt-image-1', 'dall-e-3', 'flux-pro', 'seedream-4', 'black-forest/image', 'SDXL-turbo'],
-  ['video', 'sora-2', 'veo-3', 'kling-v2', 'wan2.1-t2v', 'seedance-1-pro', 'hailuo_720p', 'sd-2.0-fast'],
+  ['video', 'sora-2', 'veo-3', 'kling-v2', 'wan2.1-t2v', 'seedance-1-pro', 'hailuo_720p', 'sd-2.0-fast', 'wan2.7-r2v'],
+  ['video', 'happyhorse-1.1-i2v', 'happyhorse-2', 'wan2.2-kf2v-flash'],
   ['sound', 'tts-1', 'cosyvoice-v2'],
-  ['chat', 'gpt-4o', 'deepseek-chat', 'qwen-vl-image-understanding', 'video-understanding', ''],
+  ['chat', 'gpt-4o', 'deepseek-chat', 'qwen-vl-image-understanding', 'word2vec', 'video-understanding', ''],
 ])('knows %s models by name', (kind, ...ids) => {
   for (const id of ids) {
     expect([id, isPictureModel(id), isVideoModel(id), isMediaModel(id)]).toEqual([

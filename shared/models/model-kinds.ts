@@ -101,10 +101,10 @@ const readsPictures = /vision|\bvl\b|understand|embed|ocr/i
 
 const videoNames = anyOf(
   /sora|\bveo|kling|hailuo|seedance|dreamina|runway|\bpika|luma|vidu|cogvideo|hunyuan-?video|video/,
-  /wan2?\.?\d*-?[ti]2v|^sd[-_.]?2(\.\d)?[-_]|[-_](480|540|720|1080)p?$/,
+  /[a-z]2v(?![a-z])|happyhorse|^sd[-_.]?2(\.\d)?[-_]|[-_](480|540|720|1080)p?$/,
 )
 const readsVideos = /understand|\bvl\b|vision/i
 /** Settles it for names that speak of pictures too. */
-const surelyVideo = /video|seedance|sora|\bveo|kling|hailuo|[ti]2v/i
+const surelyVideo = /video|seedance|sora|\bveo|kling|hailuo|[a-z]2v(?![a-z])/i
 
 const audioNames = /\btts\b|tts-|-tts|speech|suno|music|cosyvoice|audio-gen/i

@@ -116,7 +116,8 @@ export interface ThinkingCaps {
  * How a model that makes pictures or videos is called. "auto" guesses from the model and its service, "chat" asks it
  * in a chat request, "custom" uses the model's own template.
  */
-export type GenerationApi = 'auto' | 'ark' | 'dashscope' | 'openai' | 'relay' | 'chat' | 'custom'
+export type GenerationApi =
+  'auto' | 'chat' | 'custom' | 'ark' | 'dashscope' | 'openrouter' | 'siliconflow' | 'zhipu' | 'openai' | 'relay'
 
 /**
  * The requests that start a generation and ask for its state. Addresses, headers and bodies hold placeholders such as

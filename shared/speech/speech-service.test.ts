@@ -11,6 +11,7 @@ function service(id: string, baseURL: string, models: string[], enabled = true):
 const chat = service('chat', 'https://notopenai.com/v1', ['laserjet', 'watts'])
 const known = service('known', 'https://api.groq.com/openai/v1', ['llama'])
 const listed = service('listed', 'no address', ['!whisper-1', 'Qwen3-ASR'])
+const openAi = service('openai', 'https://api.openai.com/v1', ['gpt-6', '!gpt-4o-transcribe', 'whisper-1'])
 const off = service('off', 'https://api.openai.com/v1', ['whisper-1'], false)
 
 test.each<[string | null, string, ProviderEntry[], string | null]>([
@@ -23,6 +24,9 @@ test.each<[string | null, string, ProviderEntry[], string | null]>([
   ['known', ' ', [listed, known], 'known whisper-large-v3-turbo'],
   ['chat', '', [chat, known], 'known whisper-large-v3-turbo auto'],
   ['off', 'whisper-1', [off, known], 'known whisper-large-v3-turbo auto'],
+  [null, '', [openAi], 'openai gpt-transcribe auto'],
+  ['openai', 'whisper-1', [openAi], 'openai gpt-transcribe'],
+  ['openai', '', [openAi], 'openai gpt-transcribe'],
 ])('%s with the model "%s"', (providerId, model, providers, expected) => {
   const choice = pickSpeechService({ voice: { providerId, model, language: 'auto' }, providers })
   expect(choice && `${choice.provider?.id ?? 'offline'} ${choice.model}${choice.auto ? ' auto' : ''}`).toBe(expected)

@@ -1,4 +1,5 @@
 /** Who turns speech into text. Main process and pages decide it alike. */
+import { siteOf } from '../basics/addresses'
 import { anyOf } from '../basics/any-of'
 import type { ProviderEntry } from '../models/providers'
 import type { Settings } from '../settings/settings'
@@ -19,16 +20,25 @@ export const asrModelPattern = anyOf(
   /\basr\b|-asr|asr-|speech-to-text|\bstt\b/,
 )
 
-const knownServices: [host: RegExp, model: string][] = [
-  [/(^|\.)openai\.com$/, 'gpt-4o-mini-transcribe'],
-  [/siliconflow\.(cn|com)$/, 'FunAudioLLM/SenseVoiceSmall'],
-  [/(^|\.)groq\.com$/, 'whisper-large-v3-turbo'],
+interface KnownService {
+  host: RegExp
+  /** What it is asked for unless the user says otherwise. */
+  model?: string
+  /** Models that it has switched off, or is about to: `model` takes their place. */
+  ended?: RegExp
+  /** Its models that only listen are asked by chat all the same. */
+  byChat?: true
+}
+
+const knownServices: KnownService[] = [
+  { host: /(^|\.)openai\.com$/, model: 'gpt-transcribe', ended: /^(whisper|gpt-4o)-/ },
+  { host: /siliconflow\.(cn|com)$/, model: 'FunAudioLLM/SenseVoiceSmall' },
+  { host: /(^|\.)groq\.com$/, model: 'whisper-large-v3-turbo' },
+  { host: /(^|\.)aliyuncs\.com$/, byChat: true },
 ]
 
-/** What a known service offers, whether the user has listed it or not. */
-export function defaultAsrModel(baseURL: string): string | undefined {
-  const host = URL.canParse(baseURL) ? new URL(baseURL).hostname : ''
-  return knownServices.find(([known]) => known.test(host))?.[1]
+export function knownSpeechService(baseURL: string): Omit<KnownService, 'host'> {
+  return knownServices.find(({ host }) => host.test(siteOf(baseURL))) ?? {}
 }
 
 /** Never picks the offline recogniser by itself. */
@@ -41,10 +51,10 @@ export function pickSpeechService({
   }
   const enabled = providers.filter(provider => provider.enabled)
   const named = enabled.find(({ id }) => id === voice.providerId)
-  const model = named && (voice.model.trim() || asrModelsOf(named)[0]?.id || defaultAsrModel(named.baseURL))
+  const model = named && (inPlaceOf(voice.model.trim(), named) || asrModelsOf(named)[0] || defaultAsrModel(named))
   if (named && model) return { local: false, provider: named, model, auto: false }
 
-  for (const modelOf of [listedModel, (provider: ProviderEntry) => defaultAsrModel(provider.baseURL)]) {
+  for (const modelOf of [listedModel, defaultAsrModel]) {
     for (const provider of enabled) {
       const found = modelOf(provider)
       if (found) return { local: false, provider, model: found, auto: true }
@@ -53,11 +63,27 @@ export function pickSpeechService({
   return null
 }
 
-export function asrModelsOf({ models }: ProviderEntry): ProviderEntry['models'] {
-  return models.filter(({ id }) => asrModelPattern.test(id))
+/** What a known service offers, whether the user has listed it or not. */
+export function defaultAsrModel({ baseURL }: ProviderEntry): string | undefined {
+  return knownSpeechService(baseURL).model
+}
+
+/** The listed models that only listen. */
+export function asrModelsOf(provider: ProviderEntry): string[] {
+  return [...new Set(listeningModels(provider).map(({ id }) => inPlaceOf(id, provider)))]
 }
 
 function listedModel(provider: ProviderEntry): string | undefined {
-  const models = asrModelsOf(provider)
-  return (models.find(({ enabled }) => enabled) ?? models[0])?.id
+  const models = listeningModels(provider)
+  const id = (models.find(({ enabled }) => enabled) ?? models[0])?.id
+  return id && inPlaceOf(id, provider)
+}
+
+function listeningModels({ models }: ProviderEntry): ProviderEntry['models'] {
+  return models.filter(({ id }) => asrModelPattern.test(id))
+}
+
+function inPlaceOf(id: string, { baseURL }: ProviderEntry): string {
+  const { ended, model = id } = knownSpeechService(baseURL)
+  return ended?.test(id) ? model : id
 }

@@ -2,9 +2,10 @@ import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:
 import { buffer } from 'node:stream/consumers'
 import type { ModelEntry } from '../../shared/models/providers'
 import { practicePicture, sendClip } from './media-files'
+import { qwenPictures, refusalOf } from './real-media'
 
 /**
- * The practice service's pictures and videos. What goes wrong stands in the prompt: "A lake !busy".
+ * The practice service's pictures and videos. At the address of a real service it refuses what that one does. What goes wrong stands in the prompt: "A lake !busy".
  *
  *   !busy      "too many tasks" while another job runs     !filter    refused by the content filter
  *   !held      goes on until `finishHeld`                  !queued    the same, without having begun
@@ -51,7 +52,7 @@ type Stage = 'queued' | 'running' | 'done' | 'failed'
 
 interface TaskApi {
   submit: string
-  /** Followed by the id. */
+  /** Followed by the id, unless that stands in the request. */
   poll: string
   states: Record<Stage, string>
   answer(task: { id: string; state: string; url?: string; error?: string; progress?: number }): object
@@ -97,6 +98,28 @@ const taskApis: TaskApi[] = [
       output: { task_id: id, task_status: state, video_url: url, message: error },
     }),
   },
+  {
+    submit: '/v1/video/submit',
+    poll: '/v1/video/status',
+    states: { queued: 'InQueue', running: 'InProgress', done: 'Succeed', failed: 'Failed' },
+    answer: ({ id, state, url, error }) => ({
+      requestId: id,
+      status: state,
+      reason: error,
+      results: { videos: [{ url }] },
+    }),
+  },
+  {
+    submit: '/v1/videos/generations',
+    poll: '/v1/async-result/',
+    states: { queued: 'PROCESSING', running: 'PROCESSING', done: 'SUCCESS', failed: 'FAIL' },
+    answer: ({ id, state, url, error }) => ({
+      id,
+      task_status: state,
+      video_result: url && [{ url }],
+      error: error && { message: error },
+    }),
+  },
 ]
 
 type Outcome = [status: number, answer: object]
@@ -106,6 +129,8 @@ const refusal = (status: number, message: string): Outcome => [status, { error: 
 export class PracticeMedia {
   /** Oldest first. */
   readonly jobs: PracticeJob[] = []
+  /** What was wrong with orders that came to the address of a real service. */
+  readonly faults: string[] = []
   /** Reference media can be uploaded. */
   takesUploads = false
   /** In pixels. Small pictures are quick to paint. */
@@ -144,17 +169,28 @@ export class PracticeMedia {
     job: PracticeJob | undefined,
   ): Promise<Outcome | null> {
     const origin = `http://${request.headers.host}`
-    const polled = taskApis.find(({ poll }) => path.startsWith(poll))
-    if (polled) return job ? pollOf(polled, job, origin) : refusal(404, 'No such task')
+    const api = taskApis.find(({ submit }) => submit === path)
+    const polled = !api && taskApis.find(({ poll }) => path.startsWith(poll))
+    if (polled) {
+      const asked = job ?? (request.method === 'POST' && this.jobNamed((await bodyOf(request)).requestId))
+      return asked ? pollOf(polled, asked, origin) : refusal(404, 'No such task')
+    }
     if (path === '/api/upload/video' && this.takesUploads) {
       return [200, { data: { url: `${origin}/uploads/${String((await bodyOf(request)).file).split(' ')[0]}` } }]
     }
-    const api = taskApis.find(({ submit }) => submit === path)
-    return api || /^\/v1\/images\/(generations|edits)$/.test(path) ? this.submit(path, request, api) : null
+    const isPictures = /^\/v1\/images(\/(generations|edits))?$/.test(path) || path === qwenPictures
+    return api || isPictures ? this.submit(path, request, api) : null
+  }
+
+  private jobNamed(id: unknown): PracticeJob | undefined {
+    return this.jobs.find(job => job.id === id)
   }
 
   private async submit(path: string, request: IncomingMessage, api: TaskApi | undefined): Promise<Outcome> {
     const body = await bodyOf(request)
+    const refused = refusalOf(request.headers.host ?? '', path, body)
+    if (refused?.[0] === 400) this.faults.push(refused[1])
+    if (refused) return refusal(...refused)
     const prompt = /"(?:prompt|text)":("(?:[^"\\]|\\.)*")/.exec(JSON.stringify(body))?.[1] ?? ''
     const has = (word: string) => prompt.includes(`!${word}`)
     this.asked.push(prompt)
@@ -176,7 +212,9 @@ export class PracticeMedia {
     if (has('gateway')) return [504, {}]
     if (has('mute') || (!api && has('held'))) await this.held
     if (api) return [200, api.answer({ id, state: api.states.queued })]
-    const [w = 1, h = 1] = String(body.size ?? body.aspect_ratio ?? '1:1')
+    const [w = 1, h = 1] = (
+      /^\d+[x:]\d+$/.exec(String(body.size ?? body.image_size ?? body.aspect_ratio))?.[0] ?? '1:1'
+    )
       .split(/[x:]/)
       .map(Number)
     const picture = await practicePicture(number, w / h, this.pictureHeight)
@@ -184,6 +222,9 @@ export class PracticeMedia {
     const list = [{ url: `http://${job.headers.host}/files/${id}.mp4` }]
     if (has('listed')) return [200, { images: list }]
     if (has('byurl')) return [200, { data: list }]
+    if (path === qwenPictures) {
+      return [200, { output: { choices: [{ message: { content: [{ image: list[0]?.url }] } }] } }]
+    }
     const start = has('inlaid') ? 'data:image/png;base64,' : ''
     return [200, { data: [{ b64_json: start + picture.toString('base64') }] }]
   }
@@ -199,7 +240,7 @@ export class PracticeMedia {
       reply.writeHead(200, { 'Content-Type': 'text/html' }).end(`<h1>Not available</h1>${' '.repeat(2000)}`)
       return
     }
-    if (job.path.startsWith('/v1/images/')) {
+    if (job.path.startsWith('/v1/images') || job.path === qwenPictures) {
       reply.writeHead(200, { 'Content-Type': 'image/png' }).end(await practicePicture(1))
       return
     }

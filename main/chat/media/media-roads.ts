@@ -20,9 +20,8 @@ export async function generateDirectly(turn: RunningTurn): Promise<TurnEnd | nul
   const { generation, route } = road
   const edited = isPictureEdit(turn) ? await editPicture(turn, road) : null
   if (edited) return edited === 'by chat' ? null : edited
-  const isOwn = route.template !== undefined && !['auto', 'chat', 'openai'].includes(route.api)
-  const isPlain = route.template === undefined && route.api === 'openai'
-  if (!isOwn && !isPlain) return null
+  const isOwn = route.template !== undefined
+  if (!isOwn && route.api !== 'openai') return null
   const job = await jobOf(turn, route)
   try {
     const made =

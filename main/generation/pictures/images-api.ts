@@ -1,13 +1,20 @@
+import { originOf } from '../../../shared/basics/addresses'
 import { asText } from '../../../shared/basics/values'
 import type { RequestUsage } from '../../../shared/chat/usage'
 import type { MediaRoute } from '../../../shared/media/media-route'
+import {
+  type PictureOrder,
+  type PictureRequest,
+  pictureServiceOf,
+  pictureShapeOf,
+} from '../../../shared/media/picture-services'
 import { translate } from '../../../shared/texts/translate'
 import type { MediaFile } from '../../chat'
-import { HttpError, type MultipartFile, normalizeUsage, refusalKind } from '../../models'
+import { HttpError, isEndpointMissing, type MultipartFile, normalizeUsage, refusalKind } from '../../models'
 import { dataUrlOf, log } from '../../shell'
 import { pickPath, reasonIn } from '../service/answers'
-import { callService, postForm, postJson } from '../service/call-service'
-import { failureIn } from '../service/errors'
+import { callService, postForm, postJson, type Service } from '../service/call-service'
+import { failureIn, realReason } from '../service/errors'
 import { fetchResult, makerOf } from '../service/fetch-result'
 import type { GenInput, MediaTask } from '../services'
 
@@ -27,7 +34,7 @@ export async function callImagesApi(
   { prompt, params, images }: GenInput,
 ): Promise<PictureAttempt> {
   const files = pictureFiles(images)
-  const shape = pictureSizeForRatio(route, params.ratio)
+  const shape = pictureShapeOf(route, params.ratio)
   try {
     if (shape) return await requestPictures(making, route, { prompt, ...shape }, files)
   } catch (error) {
@@ -37,27 +44,29 @@ export async function callImagesApi(
   return requestPictures(making, route, { prompt: promptWithRatio(prompt, params.ratio) }, files)
 }
 
+type PictureFields = Pick<PictureOrder, 'prompt'> & Record<string, string>
+
 /** With files it is an edit of them. */
 export async function requestPictures(
   making: MediaTask,
   { provider, model }: MediaRoute,
-  fields: Record<string, string>,
+  fields: PictureFields,
   files: MultipartFile[],
 ): Promise<PictureAttempt> {
-  const isForm = files.length > 0 && !takesPicturesInJson.test(`${model.id} ${provider.baseURL}`)
-  const answer = isForm
-    ? await callService(making, provider, '/images/edits', postForm({ model: model.id, ...fields, n: '1' }, files))
-    : await callService(
+  const { requests } = pictureServiceOf({ provider, model }) ?? {}
+  const answer = requests
+    ? await askInItsWay(
         making,
         provider,
-        '/images/generations',
-        postJson({ model: model.id, ...fields, ...pictureField(files), n: 1 }),
+        model.id,
+        requests.map(request => request(orderOf(provider, fields, files))),
       )
+    : await askAsOpenAi(making, provider, { model: model.id, ...fields }, files)
   const srcs: string[] = []
-  for (const item of [pickPath(answer, 'data|images')].flat()) {
+  for (const item of [pickPath(answer, 'data|images|output.choices[0].message.content')].flat()) {
     const data = asText(pickPath(item, 'b64_json'))
     const own = data.startsWith('data:') ? data : data && `data:application/octet-stream;base64,${data}`
-    const address = own || asText(pickPath(item, 'url'))
+    const address = own || asText(pickPath(item, 'url|image'))
     if (address) srcs.push(await fetchResult(making, makerOf(provider), 'image', address))
   }
   const reason = srcs.length === 0 && reasonIn(answer)
@@ -65,13 +74,32 @@ export async function requestPictures(
   return { srcs, usage: normalizeUsage(pickPath(answer, 'usage')) }
 }
 
-/** Seedream has no address for edits. At its maker's service a model may bear any name. */
-const takesPicturesInJson = /seedream|seededit|volces\.com|bytepluses\.com/i
+function askAsOpenAi(making: MediaTask, service: Service, fields: Record<string, string>, files: MultipartFile[]) {
+  return files.length > 0
+    ? callService(making, service, '/images/edits', postForm({ ...fields, n: '1' }, files))
+    : callService(making, service, '/images/generations', postJson({ ...fields, n: 1 }))
+}
 
-/** One picture, or a list of them; a mask has no place there. */
-function pictureField(files: MultipartFile[]): { image?: string | string[] } {
+/** At the first of the addresses that exists. */
+async function askInItsWay(
+  making: MediaTask,
+  service: Service,
+  model: string,
+  [request, ...others]: PictureRequest[],
+): Promise<unknown> {
+  const { url = '', body } = request ?? {}
+  try {
+    return await callService(making, service, url, postJson({ model, ...body }))
+  } catch (error) {
+    if (others.length === 0 || !isEndpointMissing(error)) throw error
+    return askInItsWay(making, service, model, others).catch(second => Promise.reject(realReason(error, second)))
+  }
+}
+
+/** A mask has no place in it. */
+function orderOf({ baseURL }: Service, fields: PictureFields, files: MultipartFile[]): PictureOrder {
   const pictures = files.filter(({ name }) => name !== 'mask').map(({ mime, bytes }) => dataUrlOf(mime, bytes))
-  return pictures[0] ? { image: pictures.length > 1 ? pictures : pictures[0] } : {}
+  return { ...fields, ...(pictures.length > 0 && { pictures }), origin: originOf(baseURL) }
 }
 
 export function pictureFiles(pictures: MediaFile[]): MultipartFile[] {
@@ -83,20 +111,6 @@ export function pictureFiles(pictures: MediaFile[]): MultipartFile[] {
 
 export function promptWithRatio(prompt: string, ratio: string | undefined): string {
   return ratio ? `${prompt}\n\n（画面比例 ${ratio}）` : prompt
-}
-
-/** Models that know three sizes only, by their long side. */
-const longSides: [model: RegExp, pixels: number][] = [
-  [/dall-?e-?3/i, 1792],
-  [/^gpt-image-1/i, 1536],
-]
-
-function pictureSizeForRatio({ model }: MediaRoute, ratio: string | undefined): Record<string, string> | null {
-  if (!ratio) return null
-  const long = longSides.find(([name]) => name.test(model.id))?.[1]
-  if (!long) return model.caps?.ratios?.length ? { aspect_ratio: ratio } : null
-  const [w = 1, h = 1] = ratio.split(':').map(Number)
-  return { size: `${w > h ? long : 1024}x${w < h ? long : 1024}` }
 }
 
 function isShapeRefused(error: unknown): boolean {

@@ -17,9 +17,9 @@ const template = { url: 'images/generations', body: '{"prompt": "{{prompt}}", "s
 test.each<[string, Partial<ModelEntry>, string, object[], string | RegExp]>([
   [
     'by size',
-    { id: 'dall-e-3' },
+    { id: 'gpt-image-2' },
     '',
-    [{ prompt: 'A lake', size: '1792x1024', n: 1 }],
+    [{ prompt: 'A lake', size: '1536x864', n: 1 }],
     /^Done: the picture \(16:9\).* i1 in the media list/,
   ],
   ['by ratio', { api: 'openai', caps: { ratios: ['16:9'] } }, '', [{ aspect_ratio: '16:9' }], 'Done'],
@@ -97,10 +97,10 @@ test('a picture that may be paid for by chat is not ordered again by the Images 
 })
 
 test('a shape that the service refuses is asked for in words', async () => {
-  const making = await startGenerating({ models: [{ id: 'gpt-image-1' }] })
+  const making = await startGenerating({ models: [{ id: 'gpt-image-2' }] })
   await making.call('generate_image', { prompt: '!shapeless', ratio: '3:4' })
   expect(making.jobs.map(job => job.body)).toEqual([
-    { model: 'gpt-image-1', prompt: '!shapeless\n\n（画面比例 3:4）', n: 1 },
+    { model: 'gpt-image-2', prompt: '!shapeless\n\n（画面比例 3:4）', n: 1 },
   ])
 })
 
@@ -217,10 +217,10 @@ test('the model looks at its picture and may redo it as often as the power mode 
 })
 
 test('a picture model as the chat model edits a marked picture', async () => {
-  const making = await startGenerating({ models: [{ id: 'gpt-image-1' }] })
+  const making = await startGenerating({ models: [{ id: 'gpt-image-2' }] })
   const image = await making.stored('a.png', await practicePicture(1))
   const edit = { image, mask: image, prompt: 'Bluer' }
-  const events = await making.ask('', { model: 'gpt-image-1', providerId: 'practice0001', edit })
+  const events = await making.ask('', { model: 'gpt-image-2', providerId: 'practice0001', edit })
   expect(making.jobs).toMatchObject([
     { body: { prompt: 'Bluer', image: 'image.png image/png', mask: 'mask.png image/png' } },
   ])

@@ -1,4 +1,5 @@
 import type { RequestOptions } from '../../../desktop'
+import { isWebAddress } from '../../../shared/basics/addresses'
 import type { ProviderEntry } from '../../../shared/models/providers'
 import { newsOfBalance } from '../../account'
 import { authHeaders, buildMultipart, joinApiUrl, type MultipartFile, refusalOf } from '../../models'
@@ -9,7 +10,7 @@ export type Service = Pick<ProviderEntry, 'baseURL' | 'apiKey'>
 
 export type Asking = Pick<MediaTask, 'workshop' | 'signal'>
 
-/** Asks a service at a path below its base address and answers its JSON. Throws `HttpError` for what it refuses. */
+/** Asks a service at a path below its base address, or at a whole one, and answers its JSON. Throws `HttpError` for what it refuses. */
 export async function callService(
   { workshop, signal }: Asking,
   service: Service,
@@ -18,7 +19,8 @@ export async function callService(
 ): Promise<unknown> {
   const headers = { ...request.headers, ...authHeaders(service) }
   const hearNews = newsOfBalance(service.baseURL)
-  const response = await workshop.platform.net.fetch(joinApiUrl(service.baseURL, path), { ...request, headers, signal })
+  const url = isWebAddress(path) ? path : joinApiUrl(service.baseURL, path)
+  const response = await workshop.platform.net.fetch(url, { ...request, headers, signal })
   if (!response.ok) throw await refusalOf(response, service.baseURL)
   const answer = parseGenAnswer(response.status, await response.text())
   hearNews(pickPath(answer, 'tavrin'))

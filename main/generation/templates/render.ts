@@ -29,7 +29,10 @@ export function renderTemplateBody(body: string, vars: Variables): unknown {
 /** Undefined: left out. */
 function render(value: unknown, vars: Variables): unknown {
   if (typeof value === 'string') return renderText(value, vars)
-  if (Array.isArray(value)) return value.map(item => render(item, vars)).filter(item => item !== undefined)
+  if (Array.isArray(value)) {
+    const rendered = value.map(item => render(item, vars)).filter(item => item !== undefined)
+    return rendered.length > 0 || value.length === 0 ? rendered : undefined
+  }
   if (!isRecord(value)) return value
   const { $if, ...fields } = value
   if ($if !== undefined && !lookUp(vars, String($if))) return undefined

@@ -1,5 +1,5 @@
 import { asText, numberBetween } from '../../../shared/basics/values'
-import { arkReferenceTemplate, builtinVideoTemplates } from '../../../shared/media/builtin-templates'
+import type { BuiltinTemplate } from '../../../shared/media/builtin-templates'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import type { VideoApiTemplate } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
@@ -40,20 +40,28 @@ export function prepareGeneration(route: MediaRoute, input: GenInput): TemplateJ
   if (!route.template) {
     throw new MediaApiError(0, '', translate('这个模型的接口模板还没填写（设置 → 模型服务 → 模型旁的「接口」）'))
   }
-  const { images, videos, audios } = input
-  const asReferences = images.length > 1 || videos.length > 0 || audios.length > 0
-  const template = asReferences && route.template === builtinVideoTemplates.ark ? arkReferenceTemplate : route.template
+  const template = templateFor(route.template, input)
+  const { videos, audios } = input
   const lacks = (name: string) => !new RegExp(`\\{\\{\\s*${name}`).test(`${template.body} ${template.url}`)
   const homeless = clipsLabel(videos.length > 0 && lacks('video'), audios.length > 0 && lacks('audio'))
   if (homeless) {
-    const message = translate(
-      '「{0}」的接口不支持{1}（它的请求里没有放这些的位置），去掉再试。',
-      route.model.id,
-      homeless,
-    )
+    const message = route.template.referring
+      ? translate(
+          '「{0}」不支持这台电脑上的{1}，只收公开网址上的。Tavrin 不会把你的文件传到网上：去掉再试。',
+          route.model.id,
+          homeless,
+        )
+      : translate('「{0}」的接口不支持{1}（它的请求里没有放这些的位置），去掉再试。', route.model.id, homeless)
     throw new MediaApiError(400, '', message)
   }
   return { route, template, vars: genTemplateVars(route, input) }
+}
+
+function templateFor(template: BuiltinTemplate, { images, videos, audios }: GenInput): VideoApiTemplate {
+  const { framed = template.body, referring = framed, ...plain } = template
+  const clips = videos.length + audios.length
+  if (images.length + clips === 0) return plain
+  return { ...plain, body: images.length === 1 && clips === 0 ? framed : referring }
 }
 
 export async function submitGeneration(making: MediaTask, job: TemplateJob): Promise<Submitted> {
@@ -71,7 +79,7 @@ export async function submitGeneration(making: MediaTask, job: TemplateJob): Pro
 export async function finishGeneration(making: MediaTask, job: TemplateJob, { id, url }: Submitted): Promise<string> {
   const { kind } = job.route
   try {
-    const address = url || (await pollGeneration(making, job, id))
+    const address = url || (await pollGeneration(making, withId(job, id)))
     making.progress(downloading(kind))
     const maker = { baseURL: fillAddress(job.template.url, job.vars), headers: headersOf(job) }
     return await fetchResult(making, maker, kind, address)
@@ -103,18 +111,23 @@ export async function generateOnce(
 
 /** Throws unless the service has the result of an earlier job, or is at work on it. */
 export async function assertGenerationKept(asking: Asking, job: TemplateJob, id: string): Promise<void> {
-  const answer = await requestGenJson(asking, job, pollOf(job, id), pollTimeoutMs)
+  const task = withId(job, id)
+  const answer = await requestGenJson(asking, task, pollOf(task), pollTimeoutMs)
   const { status } = job.template
-  if (status && !outcomeIn(answer, job)) assertUnderWay(answer, pickText(answer, status))
+  if (status && !outcomeIn(answer, task)) assertUnderWay(answer, pickText(answer, status))
 }
 
-function pollOf({ template, vars }: TemplateJob, id: string): TemplateRequest {
-  return requestOf(asText(template.pollUrl), template.pollMethod || 'GET', template.pollBody, { ...vars, id })
+function withId(job: TemplateJob, id: string): TemplateJob {
+  return { ...job, vars: { ...job.vars, id } }
 }
 
-async function pollGeneration(making: MediaTask, job: TemplateJob, id: string): Promise<string> {
+function pollOf({ template, vars }: TemplateJob): TemplateRequest {
+  return requestOf(asText(template.pollUrl), template.pollMethod || 'GET', template.pollBody, vars)
+}
+
+async function pollGeneration(making: MediaTask, job: TemplateJob): Promise<string> {
   const { template } = job
-  const request = pollOf(job, id)
+  const request = pollOf(job)
   const misses = new PollMisses()
   for (;;) {
     await making.workshop.pause(1000 * numberBetween(template.interval, 4, 1, 30), making.signal)
@@ -141,7 +154,7 @@ function outcomeIn(answer: unknown, job: TemplateJob): string {
     String(states ?? '')
       .split(',')
       .some(one => one.trim().toLowerCase() === state.toLowerCase())
-  const named = pickPath(answer, template.result)
+  const named = namedIn(answer, job)
   if (isAmong(template.failed) || (failedStates.test(state) && !isAmong(template.done)))
     throw new JobGone(
       400,
@@ -155,9 +168,16 @@ function outcomeIn(answer: unknown, job: TemplateJob): string {
   return url
 }
 
-function resultIn(answer: unknown, { template, route }: TemplateJob): string {
+/** A template says where the answer has the result, or names an address that follows from the task's id. */
+function namedIn(answer: unknown, { template: { result }, vars }: TemplateJob): unknown {
+  if (!asText(result).includes('{{')) return pickPath(answer, result)
+  return vars.id && fillAddress(asText(result), vars)
+}
+
+function resultIn(answer: unknown, job: TemplateJob): string {
+  const { route } = job
   // The path may end at a list of addresses, or at the record around one.
-  const [named] = [pickPath(answer, template.result)].flat()
+  const [named] = [namedIn(answer, job)].flat()
   return asText(named) || (findMediaUrl(named, route.kind) ?? findMediaUrl(answer, route.kind) ?? '')
 }
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { builtinVideoTemplates, sampleVideoTemplate } from '../../../shared/media/builtin-templates'
+import { ark, sampleVideoTemplate } from '../../../shared/media/builtin-templates'
 import { HttpError } from '../../models'
 import { openMainLog } from '../../shell/log'
 import { startGenerating } from '../generation.fixture'
@@ -65,7 +65,7 @@ test('a template of the user’s own puts the key where it says, and nowhere int
 
 test('the headers of a template fetch the result, too, where it lies at the same service', async () => {
   const template = {
-    ...builtinVideoTemplates.ark,
+    ...ark,
     url: '{{base}}/contents/generations/tasks',
     headers: { 'X-Key': '{{apiKey}}' },
   }

@@ -1,6 +1,8 @@
 import type { GenParamKey, VideoSpecParam } from '../../../shared/chat/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
-import { isValidGenParam, unknownLimits, type VideoSpec } from '../../../shared/media/video-spec'
+import { pictureRatiosOf } from '../../../shared/media/picture-services'
+import { unknownLimits, type VideoSpec } from '../../../shared/media/video-interfaces'
+import { isValidGenParam } from '../../../shared/media/video-spec'
 import type { MediaDefaults, MediaGenSettings } from '../../../shared/settings/settings'
 import type { FunctionTool } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
@@ -19,10 +21,6 @@ export interface ToolTerms {
   /** Most that one call makes. */
   maxCount: number
   check: SelfCheck | null
-}
-
-export function pictureRatiosOf({ model }: MediaRoute): string[] {
-  return model.caps?.ratios?.length ? model.caps.ratios : ['1:1', '3:4', '4:3', '9:16', '16:9', '2:3', '3:2']
 }
 
 export function generateImageToolDef({ route, maxCount, check }: ToolTerms): FunctionTool {

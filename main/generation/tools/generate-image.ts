@@ -2,6 +2,7 @@ import { asText } from '../../../shared/basics/values'
 import { doneGenJob, type GenJob } from '../../../shared/chat/generation'
 import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import type { MediaRoute } from '../../../shared/media/media-route'
+import { pictureRatiosOf } from '../../../shared/media/picture-services'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { mostMediaPerCall, type Turn } from '../../chat'
 import { announceGeneration } from '../jobs/announce'
@@ -9,7 +10,7 @@ import { makePicture } from '../pictures/make-picture'
 import { chooseReferenceMedia } from '../references'
 import { explainGenError, failedGenJob } from '../service/errors'
 import type { GenInput, Workshop } from '../services'
-import { generateImageToolDef, pictureRatiosOf } from './declarations'
+import { generateImageToolDef } from './declarations'
 import {
   basisOf,
   closingWords,

@@ -1,7 +1,6 @@
 import { isWebAddress, originOf } from '../../../shared/basics/addresses'
 import type { GenParams } from '../../../shared/chat/generation'
 import type { MediaRoute } from '../../../shared/media/media-route'
-import { coerceGenParam } from '../../../shared/media/video-spec'
 import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'
 import type { MediaFile, ReferenceMedia } from '../../chat'
@@ -21,7 +20,6 @@ import {
   underWay,
 } from '../service/polling'
 import type { GenInput, MediaTask } from '../services'
-import { soraSize } from '../templates/variables'
 
 /** The "/videos" interface, which many services have taken over, each with fields of its own. */
 
@@ -109,52 +107,23 @@ function isDone(answer: unknown): boolean {
 }
 
 async function requestOf(making: MediaTask, { provider, model }: MediaRoute, input: GenInput) {
-  const isSora = /sora/i.test(model.id)
   const hasClips = input.videos.length + input.audios.length > 0
-  const uploaded = isSora ? null : await uploadReferences(making, provider, input)
+  const uploaded = await uploadReferences(making, provider, input)
   if (hasClips && !uploaded) {
-    const message = isSora
-      ? translate('Sora 的视频接口不支持参考视频或音频，只能带一张参考图。')
-      : translate('「{0}」的视频接口没法接收参考视频或音频（只能带一张参考图），去掉视频、音频再试。', model.id)
-    throw new MediaApiError(400, '', message)
+    throw new MediaApiError(
+      400,
+      '',
+      translate('「{0}」的视频接口没法接收参考视频或音频（只能带一张参考图），去掉视频、音频再试。', model.id),
+    )
   }
-  const fields = {
-    model: model.id,
-    prompt: input.prompt,
-    ...(isSora ? soraFields(input.params) : commonFields(input.params)),
-  }
+  const fields = { model: model.id, prompt: input.prompt, ...settingsOf(input.params) }
   const [picture] = input.images
-  if (picture && isSora) {
-    const { size, file } = await firstFrame(making, picture, input.params)
-    return postForm({ ...fields, size }, [referenceFile('input_reference', file)])
-  }
   if (picture && !uploaded) return postForm(fields, [referenceFile('input_reference', picture)])
   const seconds = Number(input.params.duration)
-  return postJson({ ...fields, ...(!isSora && seconds > 0 && { seconds, duration: seconds }), ...uploaded })
+  return postJson({ ...fields, ...(seconds > 0 && { seconds, duration: seconds }), ...uploaded })
 }
 
-/** Sora takes no picture of another size than its video. The middle of it fills the frame. */
-async function firstFrame({ workshop }: MediaTask, file: MediaFile, { resolution, ratio }: GenParams) {
-  const picture = await workshop.platform.pictures.decode(file.bytes)
-  const size = soraSize(resolution, ratio || (picture.height > picture.width ? '9:16' : '16:9'))
-  const [width = 0, height = 0] = size.split('x').map(Number)
-  if (picture.empty || (picture.width === width && picture.height === height)) return { size, file }
-  const isWider = picture.width * height > picture.height * width
-  const filling = await picture.resize(isWider ? { height } : { width })
-  const [x, y] = [filling.width - width, filling.height - height].map(rest => Math.max(0, Math.floor(rest / 2)))
-  const frame = filling.crop({ x: x ?? 0, y: y ?? 0, width, height })
-  return { size, file: { bytes: await frame.jpeg(92), mime: 'image/jpeg', ext: 'jpg' } }
-}
-
-function soraFields({ resolution, ratio, duration }: GenParams): Record<string, string> {
-  const lengths = { key: 'duration' as const, options: ['4', '8', '12'], default: '4' }
-  return {
-    ...((resolution || ratio) && { size: soraSize(resolution, ratio) }),
-    ...(duration && { seconds: coerceGenParam(lengths, duration) ?? lengths.default }),
-  }
-}
-
-function commonFields({ resolution, ratio, duration }: GenParams): Record<string, string> {
+function settingsOf({ resolution, ratio, duration }: GenParams): Record<string, string> {
   return {
     ...(resolution && { resolution }),
     ...(ratio && ratio !== 'adaptive' && { aspect_ratio: ratio }),

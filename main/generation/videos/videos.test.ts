@@ -19,7 +19,6 @@ test.each<[string, Partial<ModelEntry>, string, string, object]>([
     '/v1/videos',
     { resolution: '1080p', aspect_ratio: '9:16', seconds: 10, duration: 10 },
   ],
-  ['Sora', { id: 'sora-2', api: 'auto' }, '', '/v1/videos', { size: '1024x1792', seconds: '8' }],
   [
     'a relay without "/videos"',
     { api: 'auto' },
@@ -39,7 +38,7 @@ test.each<[string, Partial<ModelEntry>, string, string, object]>([
     { api: 'dashscope' },
     '',
     '/api/v1/services/aigc/video-generation/video-synthesis',
-    { parameters: { size: '1080*1920' } },
+    { parameters: { resolution: '1080P', ratio: '9:16', duration: 10 } },
   ],
 ])('a video is made through %s', async (_, model, words, path, body) => {
   const making = await startGenerating({ models: [model] })
@@ -86,11 +85,11 @@ test.each<[string, Partial<ModelEntry>, boolean, string, object | RegExp]>([
     'references',
     { api: 'ark' },
     false,
-    'pv',
-    { content: [{}, { role: 'reference_image' }, { role: 'reference_video' }] },
+    'pp',
+    { content: [{}, { role: 'reference_image' }, { role: 'reference_image' }] },
   ],
   ['a list of pictures', { api: 'relay' }, false, 'pp', { image: data, images: [data, data] }],
-  ['no video where the template has no place', { api: 'dashscope' }, false, 'v', /的接口不支持参考视频（/],
+  ['no video where the template has no place', { api: 'siliconflow' }, false, 'v', /的接口不支持参考视频（/],
 ])('what the user attached goes along: %s', async (_, model, takesUploads, kinds, expected) => {
   const making = await startGenerating({
     models: [model],
@@ -107,13 +106,6 @@ test.each<[string, Partial<ModelEntry>, boolean, string, object | RegExp]>([
   )
   if (expected instanceof RegExp) expect([text, making.jobs]).toEqual([expect.stringMatching(expected), []])
   else expect(making.jobs).toMatchObject([{ body: expected }])
-})
-
-test('Sora gets a picture in the size of its video', async () => {
-  const making = await startGenerating({ models: [{ id: 'sora-2', api: 'auto' }] })
-  const picture = picturePart(await making.stored('a.png', Buffer.from('png 4000x3000')))
-  await making.call('generate_video', { prompt: 'Dance', resolution: '720p', ratio: '9:16' }, {}, [picture])
-  expect(making.jobs).toMatchObject([{ body: { size: '720x1280', input_reference: 'reference.jpg image/jpeg' } }])
 })
 
 test.each<[string, ModelEntry['api'], string, unknown[]]>([
@@ -236,7 +228,7 @@ test('a service that says "too many tasks" gets its jobs one after the other', a
 })
 
 test('a large reference reaches the service whole', async () => {
-  const making = await startGenerating({ models: [{ api: 'ark' }] })
+  const making = await startGenerating({ models: [{ api: 'relay' }] })
   const video = Buffer.concat([practiceClip, Buffer.alloc(5 * 1024 * 1024, 'frames')])
   const gen = {
     prompt: '',

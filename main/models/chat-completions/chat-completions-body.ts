@@ -1,7 +1,7 @@
 import { effortRequestFields } from '../../../shared/models/effort'
 import { isClaude, isClaude5Plus } from '../../../shared/models/effort-profiles'
 import { isLocalServer } from '../../../shared/models/endpoints'
-import { isMediaModel } from '../../../shared/models/model-kinds'
+import { isMediaModel, isPictureModel } from '../../../shared/models/model-kinds'
 import type { AssistantMessage, ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { withThoughts } from '../messages'
 import type { ModelCall } from '../model-call'
@@ -43,6 +43,7 @@ export function chatCompletionsBody(call: BodyCall): RequestBody {
     ...(tools.length > 0 && { tools: ways.plainSchemas ? tools.map(withPlainSchema) : tools }),
     ...(tools.length > 0 && ways.asksForParallel && { parallel_tool_calls: true }),
     ...(!isMediaModel(model) && { ...answerFields(call, isLocalServer(baseURL, preset)), ...serviceFields }),
+    ...(ways.namesPictures && isPictureModel(model) && { modalities: ['image', 'text'] }),
     ...toolChoice(call),
   }
 }

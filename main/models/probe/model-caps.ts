@@ -48,7 +48,7 @@ const defaultNames = ['reasoning.default_effort', 'effort.default_level', 'think
 const endNames = ['shutdown_date', 'retires_at', 'expiration_date']
 const stateNames = ['status', 'lifecycle']
 const durationNames = ['durations_seconds', 'durations', 'supported_durations', 'seconds']
-const ratioNames = ['ratios', 'aspect_ratios', 'supported_ratios']
+const ratioNames = ['ratios', 'aspect_ratios', 'supported_ratios', 'supported_aspect_ratios']
 const resolutionNames = ['resolutions', 'resolution', 'supported_resolutions']
 const kindNames = ['type', 'model_type', 'category', 'task']
 

@@ -28,6 +28,25 @@ test('a list begins with the models that a user most likely wants', async () => 
   expect((await list('https://api.siliconflow.cn/v1', dated)).query).toBe('?sub_type=chat')
 })
 
+test('OpenRouter is asked for what makes pictures and videos, too, and for what its videos can be', async () => {
+  const video = { id: 'veo', architecture: { output_modalities: ['video'] } }
+  const lists: Record<string, object[]> = {
+    '/api/v1/models?output_modalities=all&sort=most-popular': [{ id: 'chat' }, video],
+    '/api/v1/videos/models': [
+      { id: 'veo', supported_durations: [4, 8], supported_aspect_ratios: ['16:9'], supported_resolutions: ['1080p'] },
+    ],
+  }
+  const fetch = async (url: string) =>
+    new Response(JSON.stringify({ data: lists[url.slice('https://openrouter.ai'.length)] }))
+  const service = { baseURL: 'https://openrouter.ai/api/v1', apiKey: 'key' }
+  expect(await listProviderModels(service, { fetch: fetch as never, local: { ollamaCaps: async () => ({}) } })).toEqual(
+    [
+      { id: 'chat' },
+      { id: 'veo', caps: { chat: false, video: true, durations: [4, 8], ratios: ['16:9'], resolutions: ['1080p'] } },
+    ],
+  )
+})
+
 test('what Ollama keeps to itself in its list is asked of each model', async () => {
   const { models } = await list('http://localhost:11434/v1', [{ id: 'bge-m3' }, { id: 'qwen3' }])
   expect(models.map(({ caps }) => caps?.chat)).toEqual([false, true])

@@ -12,13 +12,14 @@ import { authHeaders, joinApiUrl, messagesHeaders, messagesModelsUrl } from '../
 import { parseModelCaps } from './model-caps'
 
 /** Services that list something else unless they are asked for it. */
-const ownQuestions: { host: RegExp; all?: string; chat: string; ranked?: true }[] = [
+const ownQuestions: { host: RegExp; all?: string; chat: string; ranked?: true; videos?: string }[] = [
   { host: /(^|\.)siliconflow\.(cn|com)$/, chat: 'sub_type=chat' },
   {
     host: /(^|\.)openrouter\.ai$/,
     all: 'output_modalities=all&sort=most-popular',
     chat: 'supported_parameters=tools&sort=most-popular',
     ranked: true,
+    videos: '/videos/models', // with the lengths and sizes that they can have
   },
 ]
 
@@ -43,7 +44,15 @@ export async function listProviderModels(
   const origin = ollamaOrigin(baseURL, preset)
   if (origin) return Promise.all(modelsIn(entries).map(async model => shownByOllama(model, origin, local)))
   const ordered = own?.ranked ? entries : entries.toSorted((a, b) => madeAt(b) - madeAt(a))
-  return modelsIn(ordered.toSorted((a, b) => Number(isAlias(a)) - Number(isAlias(b))))
+  const models = modelsIn(ordered.toSorted((a, b) => Number(isAlias(a)) - Number(isAlias(b))))
+  if (chat || !own?.videos) return models
+  const videos = await read(fetch, joinApiUrl(baseURL, own.videos), headers)
+    .then(list => modelsIn(entriesIn(list)))
+    .catch(() => []) // then their service says what it refuses
+  return models.map(({ id, caps }) => {
+    const told = { ...caps, ...videos.find(video => video.id === id)?.caps }
+    return { id, ...(Object.keys(told).length > 0 && { caps: told }) }
+  })
 }
 
 function madeAt(entry: Entry): number {

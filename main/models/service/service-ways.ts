@@ -18,6 +18,8 @@ export interface ServiceWays {
   ownTemperature?: true
   /** Schemas may have a `type` or a choice of forms, not both, and no lists with a schema for each place. */
   plainSchemas?: true
+  /** Models that draw in their answers do so only when pictures are asked for. */
+  namesPictures?: true
 }
 
 const ways: [hosts: RegExp, ServiceWays][] = [
@@ -29,6 +31,7 @@ const ways: [hosts: RegExp, ServiceWays][] = [
   ],
   [/\.bigmodel\.cn$|\.z\.ai$/, { forces: 'never' }],
   [/\.(volces|bytepluses)\.com$/, { needsLimit: true }],
+  [/(^|\.)openrouter\.ai$/, { namesPictures: true }],
 ]
 
 export function waysOf(baseURL: string): ServiceWays {

@@ -1,6 +1,6 @@
 import type { Net } from '../../../desktop'
 import { isLocalServer } from '../../../shared/models/endpoints'
-import { asrModelPattern } from '../../../shared/speech/speech-service'
+import { asrModelPattern, knownSpeechService } from '../../../shared/speech/speech-service'
 import { translate } from '../../../shared/texts/translate'
 import { clipForLog, describeRequestError, HttpError, type OneAnswer, technicalReason } from '../../models'
 import { log } from '../../shell'
@@ -21,8 +21,10 @@ export async function askService(net: Pick<Net, 'fetch'>, request: ServiceReques
 }
 
 async function tryRoutes(net: Pick<Net, 'fetch'>, request: ServiceRequest): Promise<OneAnswer> {
+  const { baseURL } = request.provider
+  if (knownSpeechService(baseURL).byChat) return transcribeViaChat(net, request)
   if (asrModelPattern.test(request.model)) return transcribeViaAudioApi(net, request)
-  if (!isLocalServer(request.provider.baseURL)) return transcribeViaChat(net, request)
+  if (!isLocalServer(baseURL)) return transcribeViaChat(net, request)
   // On the user's own server, a model's name says nothing of what it is.
   try {
     return await transcribeViaAudioApi(net, request)
@@ -39,14 +41,14 @@ function explain(error: unknown, request: ServiceRequest): string {
   if (!(error instanceof HttpError)) return reason
   if (modelUnloadablePattern.test(error.body)) {
     return translate(
-      '「{0}」加载不了：它不是这个服务能运行的模型（日志里是 unknown model architecture）。上传到 Ollama 的 Whisper 一类语音模型大多是这样。语音输入请换一个语音识别服务，例如 whisper-1、gpt-4o-mini-transcribe，或者能听音频的模型。',
+      '「{0}」加载不了：它不是这个服务能运行的模型（日志里是 unknown model architecture）。上传到 Ollama 的 Whisper 一类语音模型大多是这样。语音输入请换一个语音识别服务，例如 gpt-transcribe、SenseVoice，或者能听音频的模型。',
       labelOf(request),
     )
   }
   if (modelMissingPattern.test(error.body)) return explainMissingModel(request)
   if (error.status !== 404 && error.status !== 405) return reason
   return translate(
-    '「{0}」不支持语音转文字（{1}）。换一个语音识别模型试试，例如 whisper-1、SenseVoice。',
+    '「{0}」不支持语音转文字（{1}）。换一个语音识别模型试试，例如 gpt-transcribe、SenseVoice。',
     labelOf(request),
     reason,
   )

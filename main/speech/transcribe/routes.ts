@@ -3,6 +3,7 @@ import type { Net } from '../../../desktop'
 import { asText, ellipsize, fieldsOf, isRecord, jsonIn, oneLine } from '../../../shared/basics/values'
 import type { ProviderEntry } from '../../../shared/models/providers'
 import type { LanguageSetting } from '../../../shared/settings/settings'
+import { asrModelPattern } from '../../../shared/speech/speech-service'
 import { translate } from '../../../shared/texts/translate'
 import { newsOfBalance } from '../../account'
 import {
@@ -18,6 +19,7 @@ import {
   refusalOf,
   stripThinkBlocks,
 } from '../../models'
+import { dataUrlOf } from '../../shell'
 
 export interface ServiceRequest {
   provider: ProviderEntry
@@ -36,9 +38,14 @@ const languageHints: Partial<Record<LanguageSetting, string>> = {
   en: ' The speech is in English.',
 }
 
+/** OpenAI's newer models, which refuse the field of the older ones. */
+const takesLanguages = /gpt-transcribe/i
+
 export async function transcribeViaAudioApi(net: Pick<Net, 'fetch'>, request: ServiceRequest): Promise<OneAnswer> {
   const { provider, model, wav, language, signal } = request
-  const { body, type } = buildMultipart({ model, response_format: 'json', ...(language !== 'auto' && { language }) }, [
+  const languageField = takesLanguages.test(model) ? 'languages[]' : 'language'
+  const spoken = language !== 'auto' && { [languageField]: language }
+  const { body, type } = buildMultipart({ model, response_format: 'json', ...spoken }, [
     { name: 'file', filename: 'speech.wav', mime: 'audio/wav', bytes: wav },
   ])
   const headers = { 'Content-Type': type, ...authHeaders(provider) }
@@ -63,12 +70,21 @@ export async function transcribeViaAudioApi(net: Pick<Net, 'fetch'>, request: Se
 
 export async function transcribeViaChat(net: Pick<Net, 'fetch'>, request: ServiceRequest): Promise<OneAnswer> {
   const { provider, model, wav, language, signal } = request
-  const content = [
-    { type: 'text', text: transcriptionPrompt + (languageHints[language] ?? '') },
-    { type: 'input_audio', input_audio: { data: Buffer.from(wav).toString('base64'), format: 'wav' } },
-  ]
-  // Some models that can hear answer in streams only.
-  const body = { model, stream: true, stream_options: { include_usage: true }, messages: [{ role: 'user', content }] }
+  const isListener = asrModelPattern.test(model)
+  const question = { type: 'text', text: transcriptionPrompt + (languageHints[language] ?? '') }
+  const recording = isListener
+    ? { data: dataUrlOf('audio/wav', wav) }
+    : { data: Buffer.from(wav).toString('base64'), format: 'wav' }
+  const body = {
+    model,
+    messages: [
+      // A model that only listens takes no words beside the recording.
+      { role: 'user', content: [...(isListener ? [] : [question]), { type: 'input_audio', input_audio: recording }] },
+    ],
+    ...(isListener
+      ? language !== 'auto' && { asr_options: { language } }
+      : { stream: true, stream_options: { include_usage: true } }), // some that can hear answer in streams only
+  }
   const hearNews = newsOfBalance(provider.baseURL)
   const response = await postCompletion(provider, body, { fetch: net.fetch, timeoutMs, signal })
   const { text, usage } = answerIn(await response.text(), hearNews)

@@ -9,7 +9,7 @@ interface Service {
   audio?: Answer
   chat?: Answer
   /** On the internet, as far as the program can tell. */
-  remote?: boolean
+  remote?: boolean | 'https://dashscope.aliyuncs.com'
   language?: LanguageSetting
   models?: Record<string, string>
 }
@@ -19,12 +19,12 @@ async function start({ model, audio = [404, ''], chat = [404, ''], remote, langu
     const answer = path === '/v1/audio/transcriptions' ? audio : chat
     return typeof answer === 'string' ? reply.end(answer) : reply.writeHead(answer[0]).end(answer[1])
   })
-  const baseURL = `${remote ? 'https://speech.test' : site.url}/v1/`
+  const origin = remote === true ? 'https://speech.test' : remote || site.url
+  const baseURL = `${origin}/v1/`
   const listed = ['Ears:latest', 'llama:8b'].map(id => ({ id, enabled: true, vision: false }))
   const providers = [{ id: 'p', name: 'Mine', preset: 'custom', baseURL, apiKey: 'key', enabled: true, models: listed }]
   const speech = await startSpeech({ models, settings: { providers, voice: { providerId: 'p', model, language } } })
-  speech.platform.net.fetch = (url, options) =>
-    fetch(url.replace('https://speech.test', site.url), options as RequestInit)
+  speech.platform.net.fetch = (url, options) => fetch(url.replace(origin, site.url), options as RequestInit)
   const routes = () => site.requests.map(({ path }) => path.split('/')[2]).join()
   return { ...speech, site, routes, hear: () => speech.ask.transcribe(Buffer.from('sound'), 2) }
 }
@@ -63,6 +63,29 @@ test('the recording goes with key and language, and is booked by the count of th
     { type: 'input_audio', input_audio: { data: btoa('sound'), format: 'wav' } },
   ])
   expect(chat.used).toMatchObject([{ input: 40, output: 2 }])
+})
+
+test('newer models are told the language, and those of Alibaba the recording, in their own way', async () => {
+  const openAi = await start({ model: 'gpt-transcribe', language: 'zh', audio: '{"text":"好"}' })
+  expect(await openAi.hear()).toMatchObject({ text: '好' })
+  expect(String(openAi.site.requests[0]?.body).match(/name="lang\S*\s+zh/g)).toEqual(['name="languages[]"\r\n\r\nzh'])
+
+  const answer = '{"choices":[{"message":{"content":"好"}}]}'
+  const remote = 'https://dashscope.aliyuncs.com'
+  const alibaba = await start({ model: 'qwen3-asr-flash', language: 'zh', remote, chat: answer })
+  expect(await alibaba.hear()).toMatchObject({ text: '好' })
+  expect(alibaba.site.requests.map(({ body }) => JSON.parse(String(body)))).toEqual([
+    {
+      model: 'qwen3-asr-flash',
+      messages: [
+        {
+          role: 'user',
+          content: [{ type: 'input_audio', input_audio: { data: `data:audio/wav;base64,${btoa('sound')}` } }],
+        },
+      ],
+      asr_options: { language: 'zh' },
+    },
+  ])
 })
 
 test.each<[Service, string, string]>([

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import type { GenParamKey } from '../../../shared/chat/generation'
-import { isValidGenParam, type VideoSpec, videoSpecFor } from '../../../shared/media/video-spec'
+import type { VideoSpec } from '../../../shared/media/video-interfaces'
+import { isValidGenParam, videoSpecFor } from '../../../shared/media/video-spec'
 import { estimateVideoCost, formatPrice } from '../../../shared/models/prices'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { MediaDefaults, Settings } from '../../../shared/settings/settings'

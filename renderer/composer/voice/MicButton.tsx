@@ -46,7 +46,7 @@ export function MicButton({ voice }: { voice: VoiceInput }) {
         <b>{translate('语音输入需要一个语音识别服务')}</b>
         <p>
           {translate(
-            '最省事的是「本机离线识别」：下载一个 SenseVoice 模型（约 160 MB），不用联网、不花钱。也可以在已添加的模型服务里选一个能把语音转成文字的模型，例如 OpenAI 的 gpt-4o-mini-transcribe、Groq 的 Whisper。',
+            '最省事的是「本机离线识别」：下载一个 SenseVoice 模型（约 160 MB），不用联网、不花钱。也可以在已添加的模型服务里选一个能把语音转成文字的模型，例如 OpenAI 的 gpt-transcribe、Groq 的 Whisper。',
           )}
         </p>
         <Button variant="primary" size="sm" onClick={setUp}>

@@ -67,7 +67,7 @@ export function MediaSettingsPane() {
       <SettingsSection
         title={translate('接入其他服务')}
         desc={translate(
-          '各家的视频接口格式不一样。Tavrin 内置了火山方舟（Seedance）、阿里百炼（万相）、OpenAI（Sora）和中转服务常用的格式；别的服务可以在「模型服务」里点模型旁边的「接口」，选「自定义模板」，照着对方文档填一下。',
+          '各家的视频接口格式不一样。Tavrin 内置了火山方舟（Seedance）、阿里百炼（万相）、硅基流动、智谱、OpenRouter 和中转服务常用的格式；别的服务可以在「模型服务」里点模型旁边的「接口」，选「自定义模板」，照着对方文档填一下。',
         )}
       >
         <SettingRow label={translate('设置模型的调用方式')} hint={translate('每个图片、视频模型都可以单独选')}>

@@ -120,13 +120,13 @@ function InUse({ choice, speech }: { choice: SpeechServiceChoice | null; speech:
 
 function ServiceModelRow({ provider, model }: { provider: ProviderEntry; model: string }) {
   const list = useId()
-  const fitting = [...asrModelsOf(provider).map(({ id }) => id), defaultAsrModel(provider.baseURL) ?? []].flat()
+  const fitting = [...asrModelsOf(provider), defaultAsrModel(provider) ?? []].flat()
   const suggestions = new Set([...fitting, ...provider.models.map(({ id }) => id)])
   return (
     <SettingRow
       label={translate('模型@@one')}
       hint={translate(
-        '转写模型（如 whisper-1、gpt-4o-mini-transcribe、SenseVoice）最合适；能听音频的对话模型（如 gpt-4o-audio-preview、Gemini、Qwen-Omni）也可以',
+        '转写模型（如 gpt-transcribe、SenseVoice）最合适；能听音频的对话模型（如 Gemini、Qwen-Omni）也可以',
       )}
     >
       <TextInput

@@ -1,5 +1,6 @@
 import type { GenParams } from '../../../shared/chat/generation'
-import { isValidGenParam, type VideoSpec } from '../../../shared/media/video-spec'
+import type { VideoSpec } from '../../../shared/media/video-interfaces'
+import { isValidGenParam } from '../../../shared/media/video-spec'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
 import { modelKeyOf } from '../models/effort'

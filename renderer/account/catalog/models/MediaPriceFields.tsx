@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { allRatios } from '../../../../shared/media/video-spec'
+import { allRatios } from '../../../../shared/media/video-interfaces'
 import { translate } from '../../../../shared/texts/translate'
 import { Field } from '../../../kit/forms/Field'
 import { SegmentedControl } from '../../../kit/forms/SegmentedControl'

@@ -1,10 +1,8 @@
 import type { MediaFacts } from '../../../../shared/account/relay-catalog'
-import { allRatios } from '../../../../shared/media/video-spec'
+import { allRatios } from '../../../../shared/media/video-interfaces'
 
 /** What the well-known video models make; the first row that fits counts. `ratios`: so many of `allRatios`. */
 const videoModelCaps: [name: RegExp, durations: number[], resolutions: string[], ratios: number][] = [
-  [/sora-?2-?pro/, [4, 8, 12], ['720p', '1080p'], 2],
-  [/sora/, [4, 8, 12], ['720p'], 2],
   [/\bveo/, [4, 6, 8], ['720p', '1080p'], 2],
   [/seedance|doubao.*video/, [5, 10], ['480p', '720p', '1080p'], 6],
   [/kling/, [5, 10], ['720p', '1080p'], 3],

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { parseDurations, type VideoSpec } from '../../../../shared/media/video-spec'
+import type { VideoSpec } from '../../../../shared/media/video-interfaces'
+import { parseDurations } from '../../../../shared/media/video-spec'
 import type { ModelEntry } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { Field } from '../../../kit/forms/Field'

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { sampleVideoTemplate } from '../../../../shared/media/builtin-templates'
-import { videoApiOf, videoSpecFor } from '../../../../shared/media/video-spec'
+import { videoApiOf } from '../../../../shared/media/video-interfaces'
+import { videoSpecFor } from '../../../../shared/media/video-spec'
 import { isPictureModel, isVideoModel, isVideoModelEntry } from '../../../../shared/models/model-kinds'
 import type { GenerationApi, ModelChoice, ModelEntry } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
@@ -19,6 +20,9 @@ const videoApiLabels: Record<GenerationApi, string> = {
   auto: '自动识别',
   ark: '火山方舟（Seedance）',
   dashscope: '阿里百炼（万相）',
+  openrouter: 'OpenRouter',
+  siliconflow: '硅基流动',
+  zhipu: '智谱',
   openai: 'OpenAI 视频接口（/videos）',
   relay: '中转统一格式（/video/generations）',
   chat: '对话接口（/chat/completions）',

@@ -8,7 +8,8 @@ import {
   type Message,
 } from '../../../../shared/chat/conversation'
 import type { GenInputs, GenParams } from '../../../../shared/chat/generation'
-import { type VideoSpec, videoSpecFor } from '../../../../shared/media/video-spec'
+import type { VideoSpec } from '../../../../shared/media/video-interfaces'
+import { videoSpecFor } from '../../../../shared/media/video-spec'
 import { isPlainAgreement, parseVideoSettingsText } from '../../../../shared/media/video-wishes'
 import { isVideoModelEntry } from '../../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../../shared/models/providers'

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { isPictureModel } from '../../shared/models/model-kinds'
+import { practiceClip, practicePicture } from '../../tests/services/media-files'
+import { picturePart, startGenerating } from './generation.fixture'
+
+const openAi = 'http://api.openai.com/v1'
+const alibaba = 'http://dashscope.aliyuncs.com/v1'
+const ark = 'http://ark.cn-beijing.volces.com/v1'
+const openRouter = 'http://openrouter.ai/v1'
+const siliconFlow = 'http://api.siliconflow.cn/v1'
+const zhipu = 'http://open.bigmodel.cn/v1'
+
+const words = [false]
+const picture = [true]
+const either = [false, true]
+
+test.each<[address: string, model: string, withPicture: boolean[], args?: object]>([
+  [openAi, 'gpt-image-2.6-flare', either],
+  [alibaba, 'qwen-image-3.0', either],
+  [ark, 'doubao-seedream-5-0-pro-260628', either],
+  [openRouter, 'black-forest-labs/flux.2-pro', either],
+  [siliconFlow, 'Qwen/Qwen-Image', either],
+  [siliconFlow, 'Kwai-Kolors/Kolors', words],
+  [zhipu, 'glm-image', words],
+  [alibaba, 'wan2.6-t2v', words],
+  [alibaba, 'wan2.7-t2v', words],
+  [alibaba, 'wan2.7-i2v', picture],
+  [alibaba, 'wan2.7-r2v', picture],
+  [alibaba, 'wan3.0-video', either],
+  [alibaba, 'happyhorse-1.1-t2v', words],
+  [ark, 'doubao-seedance-2-5-260628', either, { duration: 30 }],
+  [ark, 'doubao-seedance-2-0-fast-260128', either, { duration: 3 }],
+  [ark, 'doubao-seedance-1-5-pro-251215', either, { duration: 15 }],
+  [openRouter, 'google/veo-3.1', either],
+  [siliconFlow, 'Wan-AI/Wan2.2-I2V-A14B', either],
+  [zhipu, 'cogvideox-3', either],
+])('at %s %s makes what it is asked for, without a refusal', async (address, id, ways, more) => {
+  for (const isAttached of ways) {
+    const making = await startGenerating({ address, models: [{ id }] })
+    const attached = isAttached ? [picturePart(await making.stored('a.png', await practicePicture(1)))] : []
+    const tool = isPictureModel(id) ? 'generate_image' : 'generate_video'
+    const wishes = { prompt: 'A lake', ratio: '16:9', resolution: '1080p', ...more }
+    const { text, slots } = await making.call(tool, wishes, {}, attached)
+    expect(text).toMatch(/^Done/)
+    expect(slots).toMatchObject([{ status: 'done', src: expect.stringMatching(/^zivel-file:/) }])
+    expect(making.jobs).toHaveLength(1)
+    expect(making.service.media.faults).toEqual([])
+    expect(/data:image|image-1\.png/.test(JSON.stringify(making.jobs[0]?.body))).toBe(isAttached)
+  }
+})
+
+test('a reference video for Seedance is refused before the order, with the reason, and goes nowhere', async () => {
+  const making = await startGenerating({ address: ark, models: [{ id: 'doubao-seedance-2-0-260128' }] })
+  const url = await making.stored('a.mp4', practiceClip)
+  const { text } = await making.call('generate_video', { prompt: 'Dance' }, {}, [
+    { type: 'video_url', video_url: { url } },
+  ])
+  expect(text).toMatch(/^Error: 「doubao-seedance-2-0-260128」不支持这台电脑上的参考视频，只收公开网址上的。[^（]*$/)
+  expect(making.jobs).toEqual([])
+})
