@@ -1,11 +1,12 @@
 // Builds dist/, the program's own folder at run time: main/, renderer/, bridges/ and the shipped folders.
-import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
 import { bundled, checks, oneScript, treeshake } from './bundled.mjs'
 import { iconOutlines } from './icon-outlines.mjs'
-import { builtMark, external, files, folders, programs } from './shipped.mjs'
+import { builtMark, copies, external, folders, programs } from './shipped.mjs'
 
 const root = join(import.meta.dirname, '..')
 const dist = join(root, 'dist')
@@ -18,21 +19,11 @@ const common = {
   json: { namedExports: false, stringify: true }, // the English texts are read sooner as JSON than as a script
 }
 
-/** The PDF reader fetches its character maps, fonts and decoders as it needs them. */
-const pdfFiles = {
-  name: 'pdf-files',
-  writeBundle() {
-    for (const name of ['cmaps', 'standard_fonts', 'wasm', 'iccs']) {
-      cpSync(join(root, 'node_modules/pdfjs-dist', name), join(dist, 'renderer/pdf', name), { recursive: true })
-    }
-  },
-}
-
 const pagesConfig = (names, output = {}) => ({
   ...common,
   root: join(root, 'renderer'),
   base: './',
-  plugins: [pdfFiles, iconOutlines()],
+  plugins: [iconOutlines()],
   build: {
     outDir: join(dist, 'renderer'),
     emptyOutDir: false,
@@ -76,7 +67,7 @@ export const mainConfig = () => ({
     minify: false,
     rolldownOptions: {
       input: { start: join(root, 'main/start.ts') },
-      checks: { ...checks, eval: false },
+      checks,
       treeshake,
       output: asOneFile(['main/shell/run-program.ts', 'main/shell/open-program.ts', 'main/areas.ts']),
     },
@@ -117,9 +108,9 @@ export async function buildProgram({ from, to }) {
 export async function buildShipped() {
   for (const name of folders) {
     rmSync(join(dist, name), { recursive: true, force: true })
-    if (existsSync(join(root, name))) cpSync(join(root, name), join(dist, name), { recursive: true })
+    if (existsSync(join(root, name))) await cp(join(root, name), join(dist, name), { recursive: true })
   }
-  for (const { from, to } of files) cpSync(join(root, from), join(dist, to))
+  for (const { from, to } of copies) await cp(join(root, from), join(dist, to), { recursive: true })
   await Promise.all(programs.map(buildProgram))
 }
 

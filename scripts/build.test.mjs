@@ -7,7 +7,7 @@ import { Worker } from 'node:worker_threads'
 import { afterAll, expect, test } from 'vitest'
 import { buildProgram } from './build.mjs'
 import { bundled } from './bundled.mjs'
-import { files } from './shipped.mjs'
+import { copies } from './shipped.mjs'
 
 const root = join(import.meta.dirname, '..')
 const sources = mkdtempSync(join(tmpdir(), 'sources-'))
@@ -40,7 +40,7 @@ test('a thread carries an engine that loads its parts late, and runs it from the
        .then(engine => parentPort.postMessage(engine.evalCode('6 * 7')))`,
   )
   const module = await bundled().load.call({ addWatchFile() {} }, `${entry}?thread`)
-  const workerData = readFileSync(join(root, files.find(({ to }) => to.endsWith('.wasm')).from))
+  const workerData = readFileSync(join(root, copies.find(({ to }) => to.endsWith('.wasm')).from))
   const thread = new Worker(JSON.parse(module.replace('export default ', '')), { eval: true, workerData })
   expect(await once(thread, 'message')).toEqual([42])
 })

@@ -1,8 +1,8 @@
 import { build } from 'vite'
 import { external } from './shipped.mjs'
 
-/** On a slow computer the bundler would complain at the first start that it took long. */
-export const checks = { bundlerTimings: false }
+/** The bundler would complain at the first start: on a slow computer that it took long, and of a package's `eval`. */
+export const checks = { bundlerTimings: false, eval: false }
 
 /** Who enters by a door gets only what he takes from there: no file of ours does anything by being imported. */
 export const treeshake = { moduleSideEffects: [{ test: /^(?!.*node_modules).*\.ts$/, sideEffects: false }] }

@@ -3,8 +3,13 @@
 /** Folders that the program reads at run time as they are. */
 export const folders = ['skills', 'workflows', 'preview', 'kilnor', 'bin', 'icons']
 
-/** Single files that are read as they are, not imported. */
-export const files = [
+/** What is read as it is, not imported. */
+export const copies = [
+  // The PDF reader fetches its character maps, fonts and decoders as it needs them.
+  ...['cmaps', 'standard_fonts', 'wasm', 'iccs'].map(name => ({
+    from: `node_modules/pdfjs-dist/${name}`,
+    to: `renderer/pdf/${name}`,
+  })),
   // Previews of diagrams stand on a site of their own, apart from our pages.
   { from: 'node_modules/mermaid/dist/mermaid.min.js', to: 'preview/mermaid.min.js' },
   { from: 'node_modules/@jitl/quickjs-wasmfile-release-sync/dist/emscripten-module.wasm', to: 'engines/quickjs.wasm' },

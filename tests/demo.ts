@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { join } from 'node:path'
 import { facts } from '../desktop/system/facts'
 import { type Settings, settingsDefaults } from '../shared/settings/settings'
@@ -15,7 +16,7 @@ export async function main(args: string[]): Promise<void> {
   const root = join(facts.appData, 'Tavrin Demo')
   const service = await startModelService({ answer: demoAnswer, pause: 18, withMedia: true })
   service.media.pictureHeight = 900
-  const chat = prepare(root, service.settings)
+  const chat = await prepare(root, service.settings)
   console.log('The demo’s model plays scripts. The chat “Start here” (从这里开始) tells what to type.')
 
   process.on('SIGINT', () => {}) // Ctrl+C reaches the program too, and its end is ours
@@ -32,7 +33,7 @@ export async function main(args: string[]): Promise<void> {
  * A new demo gets a folder with a few files and a first chat, which is answered. An old one only learns where the service
  * is now.
  */
-function prepare(root: string, { proxy, ...models }: Partial<Settings>): string | undefined {
+async function prepare(root: string, { proxy, ...models }: Partial<Settings>): Promise<string | undefined> {
   const files = join(root, 'files')
   const path = join(root, 'orva-data/settings.json')
   const first: Partial<Settings> = {
@@ -41,7 +42,7 @@ function prepare(root: string, { proxy, ...models }: Partial<Settings>): string 
     power: { ...settingsDefaults.power, custom: { save: { agents: 3 }, full: {} } }, // saving tokens allows none
     workspace: { ...settingsDefaults.workspace, folders: [files] },
   }
-  if (!existsSync(files)) cpSync(join(import.meta.dirname, 'demo/files'), files, { recursive: true })
+  if (!existsSync(files)) await cp(join(import.meta.dirname, 'demo/files'), files, { recursive: true })
   mkdirSync(join(root, 'orva-data/conversations'), { recursive: true, mode: 0o700 })
   const chat = existsSync(path) ? undefined : firstChat(resolveLanguage('auto', facts.locale), files)
   if (chat) {

@@ -1,15 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import {
-  appendFileSync,
-  cpSync,
-  existsSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs'
+import { appendFileSync, existsSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -61,9 +53,9 @@ test('from the check on the About page to the swapped archive', async () => {
   expect(readFileSync(asar).equals(release.app)).toBe(true)
 })
 
-test('a version fails its self-test also when only code that loads late is broken', () => {
+test('a version fails its self-test also when only code that loads late is broken', async () => {
   const copy = newFolder()
-  cpSync(join(project, 'dist/main'), join(copy, 'main'), { recursive: true })
+  await cp(join(project, 'dist/main'), join(copy, 'main'), { recursive: true })
   symlinkSync(join(project, 'node_modules'), join(copy, 'node_modules'))
   writeFileSync(join(copy, 'package.json'), '{"type":"module"}')
   const leavesMark = (mark: string) => {

@@ -50,7 +50,7 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, args: strin
     log('another instance is running; handing over')
     process.exit(0)
   }
-  const migration = migrateDataFolder(root, chosenRoot ? null : facts.appData)
+  const migration = await migrateDataFolder(root, chosenRoot ? null : facts.appData)
   openMainLog(join(dataDir, 'logs'))
   process.on('uncaughtException', error => log('uncaughtException', error))
   process.on('unhandledRejection', error => log('unhandledRejection', error))

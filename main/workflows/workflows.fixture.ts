@@ -1,4 +1,4 @@
-import { cpSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, vi } from 'vitest'
 import type { WorkflowRunDetail, WorkflowRunView } from '../../shared/workflows'
@@ -20,8 +20,8 @@ export const workflow = (body: string, more: object = {}) => call('workflow', { 
 export async function startWorkflows(options: TeamOptions & { staggerMs?: number } = {}) {
   vi.stubEnv('TAVRIN_WORKFLOW_STAGGER_MS', String(options.staggerMs ?? 0))
   const appDir = folderOf()
-  cpSync(engineFile, join(appDir, 'engines/quickjs.wasm'))
-  cpSync(join(project, 'workflows'), join(appDir, 'workflows'), { recursive: true })
+  await cp(engineFile, join(appDir, 'engines/quickjs.wasm'))
+  await cp(join(project, 'workflows'), join(appDir, 'workflows'), { recursive: true })
   const team = await startAgents({
     ...options,
     others(agents, program) {

@@ -21,34 +21,34 @@ test.each([
   ['Orva/orva-data/settings.json', 'moved'],
   ['Zivel/zivel-data/settings.json', 'moved'],
   ['Tavrin/zivel-data/settings.json', 'renamed'],
-])('%s is %s to where this version looks', (old, how) => {
+])('%s is %s to where this version looks', async (old, how) => {
   put(old)
   put('Tavrin/web/cookies') // left by the browser of a start that failed
-  expect(migrateDataFolder(join(appData, 'Tavrin'), appData)).toMatch(how)
+  expect(await migrateDataFolder(join(appData, 'Tavrin'), appData)).toMatch(how)
   expect(read('Tavrin/orva-data/settings.json')).toBe(old)
   expect(existsSync(dirname(dirname(join(appData, old))))).toBe(old.startsWith('Tavrin'))
-  expect(migrateDataFolder(join(appData, 'Tavrin'), appData)).toBeNull()
+  expect(await migrateDataFolder(join(appData, 'Tavrin'), appData)).toBeNull()
 })
 
-test('only the latest former folder is taken, and none when the root was chosen on purpose', () => {
+test('only the latest former folder is taken, and none when the root was chosen on purpose', async () => {
   put('Zivel/zivel-data/a')
   put('Orva/orva-data/b')
-  expect(migrateDataFolder(join(appData, 'elsewhere'), null)).toBeNull()
-  migrateDataFolder(join(appData, 'Tavrin'), appData)
+  expect(await migrateDataFolder(join(appData, 'elsewhere'), null)).toBeNull()
+  await migrateDataFolder(join(appData, 'Tavrin'), appData)
   expect(readdirSync(join(appData, 'Tavrin/orva-data'))).toEqual(['b'])
   expect(read('Zivel/zivel-data/a')).toBeTruthy()
   if (!lacks.modes) expect(statSync(join(appData, 'Tavrin')).mode & 0o777).toBe(0o700)
 })
 
-test('data that cannot be moved is copied, and a failure leaves no data folder behind', () => {
+test('data that cannot be moved is copied, and a failure leaves no data folder behind', async () => {
   put('Orva/orva-data/conversations/chat.json')
   const far = join(appData, 'another/disk/Tavrin') // nothing can be renamed into a folder that is not there yet
-  expect(migrateDataFolder(far, appData)).toMatch('copied')
+  expect(await migrateDataFolder(far, appData)).toMatch('copied')
   expect(read('another/disk/Tavrin/orva-data/conversations/chat.json')).toBe(
     read('Orva/orva-data/conversations/chat.json'),
   )
 
   writeFileSync(join(appData, 'file'), '')
-  expect(() => migrateDataFolder(join(appData, 'file/Tavrin'), appData)).toThrow()
+  await expect(migrateDataFolder(join(appData, 'file/Tavrin'), appData)).rejects.toThrow()
   expect(read('Orva/orva-data/conversations/chat.json')).toBeTruthy()
 })

@@ -1,4 +1,5 @@
-import { chmodSync, cpSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { dataFolderName } from '../disk/folders'
 
@@ -24,7 +25,7 @@ export function dataRootFromEnvironment(env: NodeJS.ProcessEnv): string | null {
  *
  * `appData` is where earlier versions kept their folders; null when this root was chosen on purpose.
  */
-export function migrateDataFolder(root: string, appData: string | null): string | null {
+export async function migrateDataFolder(root: string, appData: string | null): Promise<string | null> {
   const target = dataFolderIn(root)
   const renamed = join(root, 'zivel-data')
   if (existsSync(target)) return null
@@ -37,7 +38,7 @@ export function migrateDataFolder(root: string, appData: string | null): string 
 }
 
 /** Moves the whole former folder. Where something holds it in place, its data is copied. */
-function takeOver(former: string, data: string, root: string): string {
+async function takeOver(former: string, data: string, root: string): Promise<string> {
   const target = dataFolderIn(root)
   const copying = `${target}.copying`
   rmSync(copying, { recursive: true, force: true }) // of a start that was cut short
@@ -48,7 +49,7 @@ function takeOver(former: string, data: string, root: string): string {
   }
   try {
     mkdirSync(root, { recursive: true, mode: 0o700 })
-    cpSync(join(former, data), copying, { recursive: true, preserveTimestamps: true })
+    await cp(join(former, data), copying, { recursive: true, preserveTimestamps: true })
     renameSync(copying, target) // only now is it a data folder: a copy cut short is begun anew
   } catch (error) {
     rmSync(copying, { recursive: true, force: true })

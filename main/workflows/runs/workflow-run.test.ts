@@ -1,4 +1,5 @@
-import { cpSync, existsSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { call, convId, folderOf, git, repositoryOf, textsIn, toolsIn } from '../../agents/agents.fixture'
@@ -201,7 +202,7 @@ test('after a kill a relaunch pays for no finished agent again, until the script
      return [await slow, b]`
   await before.results(workflow(body('#hang'), { args: 'One' }))
   await before.stand('running', 'done', 'done')
-  cpSync(dataDir, afterKill, { recursive: true })
+  await cp(dataDir, afterKill, { recursive: true })
   const { id } = await before.detail()
 
   const after = await startWorkflows({ dataDir: afterKill })

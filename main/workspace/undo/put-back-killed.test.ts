@@ -1,5 +1,6 @@
 import { fork } from 'node:child_process'
-import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 import { build } from 'vite'
 import { expect, test } from 'vitest'
@@ -72,7 +73,7 @@ test.skipIf(lacks.links)('ended at any moment, it has lost no version, and going
     const journal: FileChangeMeta[] = []
     for (const [tool, args] of steps) journal.push((await space.run(tool, args)).meta)
     const kept = join(space.base, 'kept')
-    cpSync(space.root, kept, { recursive: true, verbatimSymlinks: true })
+    await cp(space.root, kept, { recursive: true, verbatimSymlinks: true })
     return { space, before, after: versionsIn(space.root).sort(), journal: journal as unknown as RewindEntry[], kept }
   })
   const folder = join(places[0]?.space.base ?? '', 'program')
@@ -110,7 +111,7 @@ test.skipIf(lacks.links)('ended at any moment, it has lost no version, and going
     }
     for (let round = 0; round < 10; round++) {
       rmSync(root, { recursive: true })
-      cpSync(kept, root, { recursive: true, verbatimSymlinks: true })
+      await cp(kept, root, { recursive: true, verbatimSymlinks: true })
       let changes = journal
       // An undo of it, after the user has worked on.
       const mine = round % 2 === 1 ? { 'folder/added.txt': 'by hand', '3.txt': 'mine' } : {}
