@@ -119,11 +119,16 @@ test('notes stand in for a long page, unless it is wanted itself or nobody can t
 })
 
 test('the model is told only of what it can use', () => {
-  const fetchDef = (notes: boolean, full: boolean) =>
-    Object.keys(webToolDefs({ notes, full, results: 6 })[1]?.function.parameters.properties ?? {})
+  const fetchTool = (notes: boolean, full: boolean, browser = false) =>
+    webToolDefs({ notes, full, results: 6, browser })[1]?.function
+  const fetchDef = (notes: boolean, full: boolean) => Object.keys(fetchTool(notes, full)?.parameters.properties ?? {})
   expect([fetchDef(false, false), fetchDef(true, false), fetchDef(true, true)]).toEqual([
     ['url'],
     ['url', 'focus', 'raw'],
     ['url', 'focus', 'raw', 'offset'],
   ])
+  const speaksOfBrowser = [false, true].map(browser =>
+    fetchTool(false, false, browser)?.description.includes('browser'),
+  )
+  expect(speaksOfBrowser).toEqual([false, true])
 })

@@ -18,7 +18,9 @@ export function webTools(program: Program, web: Web, local: LocalModels): ToolFa
       if (!request.tools) return null
       web.nearby.listen(turn)
       const reader = pageReaderFor(turn, local, program)
-      const options = { notes: reader !== null, full: reading.full, results: settings.webSearch.maxResults || 6 }
+      const results = settings.webSearch.maxResults || 6
+      const browser = turn.mayChange && turn.sub?.allows('more_tools') !== false
+      const options = { notes: reader !== null, full: reading.full, results, browser }
       return {
         tools: serviceSearches(turn) ? serverWebTools(reading.full) : webToolDefs(options),
         run(call) {

@@ -10,6 +10,8 @@ interface WebToolOptions {
   full: boolean
   /** Results that the user wants per search. */
   results: number
+  /** `more_tools` has the browser. */
+  browser: boolean
 }
 
 /** The most results that one search may ask for. */
@@ -50,12 +52,15 @@ const plainReading =
   'Open a web page (or a PDF) and return its readable text: to read a search result in detail, or a URL the user gave.'
 const readingWithNotes =
   'Open a web page or a PDF. A model on the user\'s computer reads it first and returns notes on what bears on your task (facts, figures, quotes), which keeps your context small. Say in "focus" what you are looking for on the page. Set "raw": true for the page\'s own text, when you need exact wording, code, a table, or something the notes missed.'
+/** Otherwise it guesses them from a link's words. */
+const withoutAddresses = (browser: boolean) =>
+  ` Links come without their addresses${browser ? ': the browser (in more_tools) shows them' : ''}.`
 const readingInParts = ' A long page comes in parts: the end of each part says the offset to read on from.'
 
-function fetchDef({ notes, full }: WebToolOptions): FunctionTool {
+function fetchDef({ notes, full, browser }: WebToolOptions): FunctionTool {
   return functionTool(
     'fetch_url',
-    (notes ? readingWithNotes : plainReading) + (full ? readingInParts : ''),
+    (notes ? readingWithNotes : plainReading) + withoutAddresses(browser) + (full ? readingInParts : ''),
     {
       url: text('Absolute http(s) URL.'),
       ...(notes && {

@@ -85,6 +85,7 @@ export const scheduledTaskToolDefs = () => [
     [
       'Create a Tavrin scheduled task: a prompt that runs by itself on a schedule — each run a new conversation (the user gets a notification), while Tavrin is open (a run missed while it was closed or asleep is made up once).',
       'For recurring work like a morning briefing or a weekly check, and for reminders that stay.',
+      `Runs can search the web, also while that is off here (but with a model on this computer only while the user has "${translate('联网')}" on).`,
       'Each run starts fresh, with no memory of this conversation: the prompt must say everything.',
       'For every other week, run it weekly, and say in the prompt which weeks count, by a date.',
       `The user can edit, pause, run or delete it on the page ${tasksPage()}.`,

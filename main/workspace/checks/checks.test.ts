@@ -107,8 +107,10 @@ test('tests run, unless only the model can tell whether they may; without any, t
     const { file = 'a.js', ...others } = more
     const space = new Workspace({ [file]: '', ...files })
     const work = { commands: true, said: 'Correct the sum.', modelTest: null, ...others }
-    const found = await planChangeCheck({ roots: [space.root], changed: new Map([[space.path(file), {}]]), ...work })
-    return found && (found.untested ?? found.command?.command.replace(/^/, 'runs ') ?? 'syntax')
+    const roots = [...(more.roots ?? []), space.root]
+    const found = await planChangeCheck({ ...work, roots, changed: new Map([[space.path(file), {}]]) })
+    const untested = found?.untested?.replace(space.root, '…').replaceAll('\\', '/')
+    return found && (untested ?? found.command?.command.replace(/^/, 'runs ') ?? 'syntax')
   }
   const go = { 'go.mod': '' }
   expect(await plan(go)).toBe('runs go test ./...')
@@ -118,7 +120,9 @@ test('tests run, unless only the model can tell whether they may; without any, t
   expect(await plan(go, { file: 'rules.xlsx' })).toBeNull()
   expect(await plan({ 'AGENTS.md': 'Not `npm run test:watch`, but `make check`.' })).toBe('`make check`')
   const below = { 'shop/go.mod': '', 'shop/AGENTS.md': 'Be kind.' }
-  expect(await plan(below, { file: 'shop/src/a.go' })).toBe('`cd shop && go test ./...`')
+  expect(await plan(below, { file: 'shop/src/a.go' })).toBe('`go test ./...` with cwd `…/shop`')
+  const notes = new Workspace({ 'a.txt': '' }).root
+  expect(await plan(go, { said: 'Fix the test', roots: [notes] })).toBe('`go test ./...` with cwd `…`')
 
   const [build, make] = ['tsc --noEmit', 'make check'].map(command => ({ modelTest: { command, ok: true } }))
   expect(await plan(go, build)).toBe('runs go test ./...')

@@ -52,12 +52,13 @@ export async function planChangeCheck({
   if (modelTest && areRun(modelTest.command)) return { files: existing, modelRan: modelTest.command }
   // What instructions and the user say of tests, the model understands, and patterns don't.
   if (tests && !tests.isTold && !speaksOfTests.test(said)) return { files, command: tests }
-  if (tests && existing.some(path => fileKind(path) === 'code')) return { files, untested: commandFrom(root, tests) }
+  if (tests && existing.some(path => fileKind(path) === 'code')) return { files, untested: callFor(tests, roots[0]) }
   return files.length > 0 ? { files } : null
 }
 
-const commandFrom = (root: string, { command, cwd }: ProjectTests) =>
-  cwd === root ? `\`${command}\`` : `\`cd ${relative(root, cwd)} && ${command}\``
+/** Commands run in the first folder unless they are given another one. */
+const callFor = ({ command, cwd }: ProjectTests, first: string | undefined) =>
+  `\`${command}\`${cwd === first ? '' : ` with cwd \`${cwd}\``}`
 
 interface ProjectTests {
   command: string

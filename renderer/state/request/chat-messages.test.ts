@@ -56,7 +56,7 @@ function turnWith(
     folders: [],
     ...given,
   }
-  const flags = { vision: true, see, wholeVideo: 0, local: false, serverWeb: false, research: false }
+  const flags = { vision: true, see, wholeVideo: 0, local: false, web: false, serverWeb: false, research: false }
   return { settings: { ...settingsDefaults, ...settings }, conversation, modelId, platform: 'linux', historyCap, flags }
 }
 

@@ -11,7 +11,7 @@ import {
 } from '../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { apiFormatOf } from '../../../shared/models/api-format'
-import { isLocalEndpoint } from '../../../shared/models/endpoints'
+import { isLocalEndpoint, staysHere } from '../../../shared/models/endpoints'
 import { modelFacts } from '../../../shared/models/model-facts'
 import { isMediaModel, largestWholeVideo } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
@@ -72,16 +72,20 @@ function historyWith(conversation: Conversation, target: ReplyTarget): Message[]
   return [...historyBefore(conversation, target), ...(answer ? [answer] : [])]
 }
 
-export function turnFlagsOf({ conversation, settings, choice }: TurnBasis): TurnFlags {
+export function turnFlagsOf({ conversation, settings, choice }: TurnBasis, { taskId }: Terms = {}): TurnFlags {
   const { provider, model } = choice
   const chats = !isMediaModel(model.id)
+  const research = chats && conversation.research === true
+  // Nobody sits by a scheduled run to switch the web on. Of a model on this computer, the user may want that all stays there.
+  const isRun = taskId !== undefined && !staysHere(provider)
   return {
     vision: model.vision,
     see: chats && model.vision && powerOf({ conversation, settings, choice }).see,
     wholeVideo: chats ? (modelFacts(model, provider).watches ? largestWholeVideo : 0) : Infinity,
     local: isLocalEndpoint(provider.baseURL, provider.preset),
+    web: settings.webSearch.enabled || research || isRun,
     serverWeb: settings.webSearch.anthropicServer === true && (model.format ?? apiFormatOf(provider)) === 'anthropic',
-    research: chats && conversation.research === true,
+    research,
   }
 }
 
@@ -97,7 +101,7 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
   const { resume, wsMode, wsModeChosen, taskId, cronId, noImages } = options
   const history = historyBefore(conversation, target)
   const asked = history.findLast(message => message.role === 'user')
-  const flags = turnFlagsOf(turn)
+  const flags = turnFlagsOf(turn, options)
   const power = powerOf(turn)
   const { historyCap } = power
   const context = { settings, conversation, modelId: model.id, platform, flags, historyCap }
@@ -120,7 +124,7 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
     maxTokens: settings.maxTokens,
     ...(model.vision && { vision: true }),
     power: powerLimitsOf(power, settings, provider, model),
-    tools: settings.webSearch.enabled || flags.research,
+    tools: flags.web,
     // Nobody has seen the folders of a scheduled run beside the message box: of one that isn't allowed, its answer tells.
     folders: taskId ? conversation.folders : allowedOf(conversation.folders, { settings }),
     memory: settings.memory.enabled && !conversation.noMemory,

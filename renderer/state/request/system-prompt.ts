@@ -30,7 +30,7 @@ export function systemSections({ settings, conversation, modelId, platform, flag
       settings.memory.enabled &&
       'This is an incognito chat: you see nothing of earlier chats or of what is remembered, and other chats get nothing from it. It stays in the list of chats until the user deletes it.',
     'Format answers with Markdown when helpful. Write math with $...$ (inline) and $$...$$ (display).',
-    settings.webSearch.enabled || flags.research ? webPrompt(flags) : noWebPrompt(),
+    flags.web ? webPrompt(flags) : noWebPrompt(),
     folders.length > 0
       ? workspacePrompt(folders, settings.workspace, platform)
       : "The folder button under the input box lets you find and change the user's files.",

@@ -8,6 +8,8 @@ export interface TurnFlags {
   wholeVideo: number
   /** The model runs on this computer. */
   local: boolean
+  /** The model may search the web and read its pages. */
+  web: boolean
   /** The model's service searches the web itself. */
   serverWeb: boolean
   /** Deep research. */

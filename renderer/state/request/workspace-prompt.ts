@@ -31,7 +31,9 @@ export function workspacePrompt(
     'For a task of several steps, keep a checklist with update_plan.',
     'The user may send messages while you work; they arrive between steps. Take the latest into account.',
     verify &&
-      "When a task that changed files ends, Tavrin checks the changes (the project's tests, or a syntax check) and tells you if something failed. Tests you have run yourself count, unless the command pipes their output on.",
+      (commands
+        ? "When a task that changed files ends, Tavrin checks the changes (the project's tests, or a syntax check) and tells you if something failed. Tests you have run yourself count, unless the command pipes their output on."
+        : "When a task that changed files ends, Tavrin checks only their syntax, and not that of every kind of file, and tells you if something is wrong there. No tests run: hearing nothing doesn't mean that it works."),
     "When you are done, tell the user briefly, in their language, what you changed (which files, what) and how you checked it — and anything left to do. Write files as `path`, places in the code as `path:line`: the user can click them. `![name](path)` shows a picture: they don't see those that you only read or save.",
   ]
   return [

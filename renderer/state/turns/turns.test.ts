@@ -557,6 +557,24 @@ test('a run that was missed at midnight names that time', async () => {
   expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body }])
 })
 
+test('scheduled runs have the web, unless that is off and their model runs on this computer', async () => {
+  const online = { ...provider, id: 'online', baseURL: 'https://models.test/v1' }
+  practice.settings = { ...practice.settings, providers: [provider, online] }
+  const page = await loadPage()
+  const [model = ''] = provider.models.map(({ id }) => id)
+  const run = async (providerId: string) => {
+    const task = { id: 'task', name: 'News', prompt: 'Sum up the news', model: { providerId, model } } as ScheduledTask
+    practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
+    await pass()
+    const { tools, messages } = requests().at(-1) ?? {}
+    return [tools, JSON.stringify(messages).includes('You can call the web_search')]
+  }
+  expect(await run('online')).toEqual([true, true])
+  expect(await run(provider.id)).toEqual([false, false])
+  page.updateSettings(({ webSearch, ...others }) => ({ ...others, webSearch: { ...webSearch, enabled: true } }))
+  expect(await run(provider.id)).toEqual([true, true])
+})
+
 test('a scheduled run asks for its folder also when that is no longer allowed, so that its answer tells', async () => {
   await loadPage()
   const task = { id: 'task', name: 'Daily', prompt: 'Tidy up', folder: '/gone' } as ScheduledTask
