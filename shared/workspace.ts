@@ -21,6 +21,8 @@ export interface FileChangeMeta {
   path: string
   /** Only what the user sent was read, nothing in a folder. */
   sent?: true
+  /** What was read lies in another file, such as an archive. */
+  inner?: true
   /** Entries listed, lines of the file read, or hits. */
   count?: number
   /** Lines added. */

@@ -12,7 +12,7 @@ import { monitorToolDef, runMonitorTool } from './commands/monitor-tool'
 import { runCommand, runCommandToolDef } from './commands/run-command'
 import type { TaskRegistry } from './commands/shell-task'
 import { silentFolders, unlessSilent } from './disk/silent-folders'
-import { fileToolDefs } from './files/file-tool-defs'
+import { fileToolDefs, sentFileToolDef } from './files/file-tool-defs'
 import { lendMedia } from './files/lend-media'
 import { InnerInstructions, instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
@@ -30,8 +30,14 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
   return {
     owns: name => isFileTool(name) || name === 'run_command',
     offer(turn) {
-      const { roots, sub, settings } = turn
-      if (roots.length === 0) return null
+      const { roots, sub, settings, request } = turn
+      if (roots.length === 0) {
+        const run = async (call: ToolRun) =>
+          call.name === 'read_file'
+            ? runFileTool(call.name, call.args, fileContextOf(program, turn, call, slides))
+            : noFolder()
+        return request.sent?.some(({ cut }) => cut) ? { tools: [sentFileToolDef], run } : null
+      }
       const { folders } = settings.workspace
       const instructions = sub?.def.omitInstructions ? null : new InnerInstructions(roots, folders)
       const reader = `${turn.convId} ${sub?.agent.id ?? ''}`
@@ -57,9 +63,11 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
         review: message => review.run(message),
       }
     },
-    refuse: () => failedCall(translate('Error: 这次对话没有打开本地文件夹'), translate('没有打开本地文件夹')),
+    refuse: noFolder,
   }
 }
+
+const noFolder = () => failedCall(translate('Error: 这次对话没有打开本地文件夹'), translate('没有打开本地文件夹'))
 
 interface Means {
   program: Program

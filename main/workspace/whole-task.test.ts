@@ -370,3 +370,26 @@ test('what was made in the chat or in an earlier one is saved into the folder, u
   expect(readdirSync(space.root).sort()).toEqual(['0.html', '1.html'])
   expect(space.read('1.html')).toBe('<p>Party on Sunday')
 })
+
+test('without a folder, a model reads on in what was sent, once its text was cut, and reaches nothing else', async () => {
+  const space = new Workspace({ 'a.txt': 'mine' })
+  const chat = await chatIn(space)
+  const src = await storeFile(chat.program, 'long.txt', Buffer.from(`${'old\n'.repeat(9000)}the end`))
+  const ask = async (cut: object) => {
+    const calls = [
+      ['read_file', { path: 'long.txt', offset: 9001 }],
+      ['read_file', { path: space.path('a.txt') }],
+      ['write_file', { path: space.path('b.txt'), content: '' }],
+    ].map(([name, args]) => `#call ${name} ${JSON.stringify(args)}`)
+    const sent = [{ name: 'long.txt', src, ...cut }]
+    const events = await chat.ask(`${calls.join(' ')} #then #say Here.`, { folders: [], sent })
+    return events.flatMap(event => (event.type === 'tool_end' ? event.ok : []))
+  }
+  expect([await ask({}), await ask({ cut: true })]).toEqual([
+    [false, false, false],
+    [true, false, false],
+  ])
+  const { body } = chat.service.requests.at(-1) ?? {}
+  expect(body).toMatchObject({ tools: [{ function: { name: 'read_file' } }] })
+  expect(JSON.stringify(body)).toContain('the end')
+})

@@ -78,6 +78,10 @@ test('a page that was read opens beside the chat and goes away again', () => {
   expect(getStoreState().preview).toEqual({ path: '/desk/a.md', name: 'a.md' })
   fireEvent.click(head)
   expect(getStoreState().preview).toBeNull()
+  cleanup()
+  for (const mark of ['sent', 'inner']) showCall(call('read_file', {}, { meta: fs({ [mark]: true }) }))
+  for (const step of screen.getAllByRole('button')) fireEvent.click(step)
+  expect(getStoreState().preview).toBeNull()
 })
 
 test.each([

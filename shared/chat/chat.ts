@@ -121,6 +121,8 @@ export interface SentFile {
   name: string
   /** Its address. */
   src: string
+  /** The message has only the beginning of its text. */
+  cut?: true
 }
 
 /** A PDF the user sent. */

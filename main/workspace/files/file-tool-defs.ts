@@ -70,3 +70,15 @@ export const fileToolDefs: FunctionTool[] = [
     ['path'],
   ),
 ]
+
+/** Where no folder is open. */
+export const sentFileToolDef = functionTool(
+  'read_file',
+  'Read on in a file that the user sent, where the message has only its beginning. The answer tells how many lines there are, and which of them these are.',
+  {
+    path: text("The file's name."),
+    offset: integer('First line to read (1-based).'),
+    limit: integer('Number of lines to read. Optional (default up to 2000).'),
+  },
+  ['path'],
+)

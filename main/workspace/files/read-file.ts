@@ -41,6 +41,8 @@ const readers: Record<Holding, (file: FileToRead) => ToolResult | Promise<ToolRe
 
 /** Gives the model a file's text, or some of its lines, and shows it pictures. */
 export const readFile: FileTool = async (args, context) => {
+  const sent = context.roots.length === 0 && (await readSent(args, context))
+  if (sent) return sent
   const path = await existingToolPath(args.path, context.roots)
   const info = await statOf(path)
   if (!info) return readInner(path, args, context)
@@ -56,10 +58,15 @@ export const readFile: FileTool = async (args, context) => {
 /** In an archive or a mail, or what the user sent, as it would be read if it lay in a folder. */
 async function readInner(path: string, args: Record<string, unknown>, context: FileToolContext): Promise<ToolResult> {
   const inner = await fileAt(path, context)
-  if (inner) return readBytes(path, inner.bytes, args, context)
+  const result = inner ? await readBytes(path, inner.bytes, args, context) : await readSent(args, context)
+  if (!result) throw await noSuchFile(path, context)
+  return inner ? { ...result, meta: { ...(result.meta as FileChangeMeta), inner: true } } : result
+}
+
+async function readSent(args: Record<string, unknown>, context: FileToolContext): Promise<ToolResult | null> {
   const name = valueText(args.path)
   const sent = await context.fileOfChat(name)
-  if (!sent) throw await noSuchFile(path, context)
+  if (!sent) return null
   const result = await readBytes(extname(name) ? name : `${name}.${sent.ext}`, sent.bytes, args, context)
   return { ...result, meta: { ...(result.meta as FileChangeMeta), sent: true } }
 }

@@ -547,7 +547,10 @@ test('what is attached to a mail is read and taken out, and its names lead nowhe
   const inner = mailOf(part('bill.csv', 'tea,3')).replaceAll('x', 'y')
   const mail = mailOf(part('../../out.csv', 'a,1'), part('.hidden.eml', inner), part('out.csv', 'b,2'))
   const space = new Workspace({ 'post/a.eml': mail })
-  const read = async (path: string) => (await space.run('read_file', { path })).text
+  const read = async (path: string) => {
+    const { text, meta } = await space.run('read_file', { path })
+    return meta.inner ? text : ''
+  }
   expect(await read('post/a.eml/out.csv')).toMatch(/post.a\.eml.out\.csv（.*a,1$/s)
   expect(await read('post/a.eml/out-2.csv')).toContain('b,2')
   await space.run('write_file', { path: 'bill.csv', file: 'post/a.eml/hidden.eml/bill.csv' })

@@ -23,7 +23,8 @@ export const FileToolStep = memo(function FileToolStep({ part }: { part: ToolPar
   const to = name === 'move_file' ? meta?.to || textArg(args, 'to') : ''
   const words = fileToolWords(name)
   const { icon: Icon, count } = words
-  const canPreview = name === 'read_file' && status === 'done' && path !== ''
+  const isInFolder = path !== '' && !meta?.sent && !meta?.inner
+  const canPreview = name === 'read_file' && status === 'done' && isInFolder
 
   let detail: ReactNode = <Places path={path} to={to} />
   const query = textArg(args, 'query')

@@ -271,7 +271,7 @@ test('who asks whether a text is too long gets a count, not a guess', () => {
 
 test('text of documents goes before the words, files behind them, the marked picture last', () => {
   const attachments = [
-    file('file', 'notes.txt', { text: 'long', truncated: true }),
+    file('file', 'notes.txt', { text: 'long\ntext', truncated: true }),
     file('image', 'marked.png', { edit: 'marked' }),
     file('image', 'source.png', { edit: 'source' }),
     file('audio', 'song.ogg'),
@@ -280,7 +280,7 @@ test('text of documents goes before the words, files behind them, the marked pic
   const content = build([sent('', attachments)]).said[0] as ContentPart[]
   expect(content[0]).toMatchObject({
     text: expect.stringMatching(
-      /^<file name="notes.txt">\nlong\n\[.+\]\n<\/file>\n\n这是一个图片编辑请求.*按标记修改$/s,
+      /^<file name="notes.txt">\nlong\ntext\n\[.+offset=2\]\n<\/file>\n\n这是一个图片编辑请求.*按标记修改$/s,
     ),
   })
   expect(content.slice(1)).toMatchObject([

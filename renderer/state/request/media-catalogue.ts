@@ -182,7 +182,11 @@ export function pdfAttachments(messages: Message[]): PdfEntry[] {
 }
 
 export function allSentFiles(messages: Message[]): SentFile[] {
-  return sentFiles(messages).map(({ file, name }) => ({ name, src: attachmentUrl(file) }))
+  return sentFiles(messages).map(({ file, name, truncated }) => ({
+    name,
+    src: attachmentUrl(file),
+    ...(truncated && { cut: true }),
+  }))
 }
 
 function sentFiles(messages: Message[], isWanted = (_name: string) => true): (Attachment & { file: string })[] {

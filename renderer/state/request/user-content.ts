@@ -39,9 +39,12 @@ function hasText({ kind, text }: Attachment): boolean {
 }
 
 function fileBlock({ name, text = '', truncated }: Attachment): string {
-  const cut = truncated ? `\n${translate('[文件内容过长，已截断]')}` : ''
-  return textBlock('file', `${text}${cut}`, { name })
+  return textBlock('file', truncated ? `${text}\n${wayOn(text)}` : text, { name })
 }
+
+/** How to read on: `read_file` counts the lines alike, or more where empty ones were left out, and never fewer. */
+const wayOn = (text: string) =>
+  translate('[太长，这里只到第 {0} 行。用 read_file 接着读：path 写文件名，offset={0}]', text.split('\n').length)
 
 /** The picture with the marks goes along with the original, so the model has to be told which is which. */
 function markedEdit(text: string, attachments: Attachment[]): string {
