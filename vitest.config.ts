@@ -6,6 +6,9 @@ import { iconOutlines } from './scripts/icon-outlines.mjs'
 const limits = { expect: { poll: { timeout: 60_000 } }, testTimeout: 300_000, hookTimeout: 300_000 }
 const setupFiles = ['tests/set-up.ts']
 
+/** Newer versions of Node have a `localStorage` of their own, which would take the place of the page's. */
+const noStorage = ['--no-experimental-webstorage'].filter(name => process.allowedNodeEnvironmentFlags.has(name))
+
 /** Folders of code that only runs on another system than this. */
 const otherSystems = ['linux', 'darwin', 'win32']
   .filter(name => name !== process.platform)
@@ -34,6 +37,7 @@ export default defineConfig({
           setupFiles: [...setupFiles, 'tests/page-timers.ts', 'tests/page-readers.ts'],
           include: ['renderer/**/*.test.{ts,tsx}'],
           environment: 'happy-dom',
+          execArgv: noStorage,
           ...limits,
         },
       },
