@@ -105,8 +105,9 @@ export function hashOfFiles(files: (string | null)[][]): string {
 async function filesIn(path: string): Promise<string[]> {
   const item = await lstat(path)
   if (!item.isDirectory()) return item.isFile() ? [path] : []
-  const entries = await readdir(path, { recursive: true, withFileTypes: true })
-  return entries.flatMap(entry => (entry.isFile() ? join(entry.parentPath, entry.name) : [])).sort()
+  const files: string[] = []
+  for await (const file of eachFileBelow(path)) if ((await lstat(file)).isFile()) files.push(file)
+  return files.sort()
 }
 
 /** Pipes and sockets, which running servers leave in their folders, can't be copied. */

@@ -1,12 +1,12 @@
 import { execFile } from 'node:child_process'
-import type { BigIntStats } from 'node:fs'
+import type { BigIntStats, Dirent } from 'node:fs'
 import { access, constants, lstat, readdir, rm, statfs } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import { promisify } from 'node:util'
 import { fitsPattern } from '../../../shared/basics/fits-pattern'
 import type { RewindEntry } from '../../../shared/workspace'
 import type { Verdict, Written } from '../../safety'
-import { leadsInside, log, programPath, realPlaceOf } from '../../shell'
+import { eachEntryIn, leadsInside, log, programPath, realPlaceOf } from '../../shell'
 import { contentHash } from '../disk/content-hash'
 import { largestCopy } from '../disk/guarded-file'
 import { sideBySide } from '../disk/side-by-side'
@@ -179,7 +179,7 @@ class Search {
 
   private async addAll(folder: string, pattern: string, from = folder): Promise<void> {
     if (!(await leadsInside(folder, this.roots))) return
-    for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+    for (const entry of await entriesOf(folder)) {
       const path = join(folder, entry.name)
       const name = relative(from, path).replaceAll('\\', '/')
       if (entry.isDirectory()) {
@@ -198,6 +198,15 @@ class Search {
     this.found.set(path, file)
     if (this.found.size > mostFiles) throw new Error(`more than ${mostFiles}`)
   }
+}
+
+/** What is no folder, or can't be read, counts as empty. */
+async function entriesOf(folder: string): Promise<Dirent[]> {
+  const entries: Dirent[] = []
+  try {
+    for await (const entry of eachEntryIn(folder)) entries.push(entry)
+  } catch {}
+  return entries
 }
 
 /** Absent when nobody can tell, as for an archive that the command itself fetches. */
