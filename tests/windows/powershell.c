@@ -6,14 +6,18 @@
 
 /* The program puts this before every command. */
 static const wchar_t head[] = L"[System.Text.Encoding]::UTF8; ";
+/* And this after it. */
+static const wchar_t end[] = L"\n$tavrinOk = ";
 
 int wmain(int count, wchar_t **args) {
   static wchar_t line[33000];
-  const wchar_t *text = L"";
+  wchar_t *text = L"";
   for (int i = 1; i + 1 < count; i++)
     if (!_wcsicmp(args[i], L"-Command")) text = args[i + 1];
-  for (const wchar_t *next; (next = wcsstr(text, head));) text = next + wcslen(head);
+  for (wchar_t *next; (next = wcsstr(text, head));) text = next + wcslen(head);
   if (!*text) return 0;
+  wchar_t *after = wcsstr(text, end);
+  if (after) *after = 0;
   swprintf(line, sizeof line / sizeof *line, L"cmd.exe /s /c \"%ls\"", text);
   STARTUPINFOW start = {.cb = sizeof start, .dwFlags = STARTF_USESTDHANDLES};
   start.hStdInput = GetStdHandle(STD_INPUT_HANDLE);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { KeptOutput, shortOutput } from './command-output'
-import { chainForPowerShell } from './powershell'
+import { windowsPowerShell, withExitCode } from './powershell'
 
 test('of very much output the beginning and the end are kept, in whole characters', () => {
   const output = new KeptOutput()
@@ -47,17 +47,23 @@ test('of a line that is drawn again and again only the last stays, wherever the 
   expect(endless.text).toHaveLength(100_000)
 })
 
-test('Windows PowerShell runs a chain as long as its parts succeed', () => {
+test('Windows PowerShell runs a chain as long as its parts succeed, and each tells how it ended', () => {
+  const [, judge, ...end] = withExitCode('a', 'pwsh.exe').split('\n')
   const cases = {
-    'a && b && c': 'a; if ($?) { b; if ($?) { c } }',
-    'echo "a && b" && c': 'echo "a && b"; if ($?) { c }',
-    "echo 'a && b'": "echo 'a && b'",
-    'a && b || c': 'a && b || c',
-    'a &&': 'a &&',
-    'a && b # why': 'a; if ($?) { b # why\n}',
+    'a && b && c': ['a', 'b', 'c'],
+    'echo "a && b" && c': ['echo "a && b"', 'c'],
+    "echo 'a && b'": ["echo 'a && b'"],
+    'a && b || c': ['a && b || c'],
+    'a &&': ['a &&'],
+    // A remark would take with it what follows in its line.
+    'a && b # why': ['a', 'b # why'],
     // What stands in a text stays there.
-    "echo @'\nit's &&\n'@ && b": "echo @'\nit's &&\n'@; if ($?) { b }",
-    'echo “a && b” "`" && c" && d': 'echo “a && b” "`" && c"; if ($?) { d }',
+    "echo @'\nit's &&\n'@ && b": ["echo @'\nit's &&\n'@", 'b'],
+    'echo “a && b” "`" && c" && d': ['echo “a && b” "`" && c"', 'd'],
   }
-  for (const [command, chained] of Object.entries(cases)) expect(chainForPowerShell(command)).toBe(chained)
+  for (const [command, [first, ...rest]] of Object.entries(cases)) {
+    const others = rest.map(part => `if ($tavrinOk) { ${part}\n${judge} }`)
+    expect(withExitCode(command, windowsPowerShell)).toBe([first, judge, ...others, ...end].join('\n'))
+  }
+  expect(withExitCode('a && b', 'pwsh.exe')).toMatch(/^a && b\n/)
 })

@@ -79,7 +79,7 @@ async function workingFolder(argument: unknown, roots: readonly string[]): Promi
 const isWindows = process.platform === 'win32'
 
 const place = isWindows
-  ? 'Run a command in Windows PowerShell inside the folders the user opened (python script.py, npm test, pip install, git status). Returns its output and exit code. Separate commands with ";", not "&&", and put paths with spaces in quotes. To open a file, page or program for the user, run explorer.exe with its full path or address (its exit code is always 1): whatever a command starts by itself ends with this program, unsaved work and all.'
+  ? 'Run a command in Windows PowerShell inside the folders the user opened (python script.py, npm test, pip install, git status). Returns its output and exit code. Separate commands with ";", not "&&", and put paths with spaces in quotes. Change texts with the file tools, never with Get-Content and Set-Content: their old encoding damages Chinese. To open a file, page or program for the user, run explorer.exe with its full path or address (its exit code is always 1): whatever a command starts by itself ends with this program, unsaved work and all.'
   : 'Run a shell command in bash inside the folders the user opened (npm test, python script.py, git status). Returns its output and exit code. Put paths with spaces in quotes. Gather files from several folders with mv -n, and give what it leaves behind another name: plain mv overwrites those that share one.'
 
 export const runCommandToolDef = functionTool(

@@ -7,7 +7,7 @@ import { withoutRedrawn } from '../../../shared/model-texts/redrawn-lines'
 import { Postponed } from '../../../shared/pacing/postponed'
 import { killProcessTree, OutputDecoder, spawnGuarded } from '../../shell'
 import { KeptOutput } from './command-output'
-import { chainForPowerShell, findPowerShell, windowsPowerShell } from './powershell'
+import { findPowerShell, windowsPowerShell, withExitCode } from './powershell'
 
 /** Output is handed on in batches. */
 const batchMs = 120
@@ -136,12 +136,12 @@ function startShell(command: string, cwd: string, stdio: StdioOptions): ChildPro
     return spawnGuarded('/bin/bash', ['-lc', script], { cwd, env: own, stdio })
   }
   const shell = findPowerShell()
-  // While it draws a bar that nobody sees, Windows PowerShell loads files many times slower.
-  const quiet = "$ProgressPreference='SilentlyContinue'; "
+  // While it draws a bar that nobody sees, Windows PowerShell loads files many times slower. With ">" it would write UTF-16.
+  const quiet = "$ProgressPreference='SilentlyContinue'; $PSDefaultParameterValues['Out-File:Encoding']='utf8'; "
   // Its usual UTF-8 would put a byte-order mark before what is piped into a program.
   const encoding =
     '$OutputEncoding=New-Object System.Text.UTF8Encoding $false; [Console]::OutputEncoding=[System.Text.Encoding]::UTF8; '
-  const script = quiet + encoding + (shell === windowsPowerShell ? chainForPowerShell(command) : command)
+  const script = quiet + encoding + withExitCode(command, shell)
   const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script]
   return spawnGuarded(shell, args, { cwd, env: environmentOf(shell, env), stdio })
 }
