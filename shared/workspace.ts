@@ -82,17 +82,9 @@ export interface RewindEntry {
   undoneAt?: number
 }
 
-/** What a rewind would do to one path. */
-export interface RewindPlanItem {
-  path: string
-  action: 'remove' | 'restore' | 'move-back' | 'recreate' | 'rmdir'
-  /** Why this path will be left alone. */
-  problem?: string
-  /** The file differs from what the tools last left. */
-  changedSince?: boolean
-}
-
 export interface PutBackOptions {
+  /** Nothing is touched. The answer tells what would be changed or skipped. */
+  look?: boolean
   /** Paths that the user lets go, though somebody has worked there since. */
   agreed?: string[]
   /** An edit is taken back by itself while what it wrote still stands. */

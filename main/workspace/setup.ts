@@ -29,7 +29,6 @@ export function setup(program: Program): void {
   answerRequests(platform.channels, changeRequests, {
     putBack: (_, changes, options) =>
       oneByOne.use(async () => (await import('./undo/put-back')).putBack(changes, options, await context())),
-    rewindPlan: async (_, changes) => (await import('./undo/put-back')).planRewind(changes, await context()),
     // Asked again whenever files may have changed: another address would draw the page anew.
     async showPage(_, html, path) {
       const last = shown.findLast(page => page.html === html && page.path === path)

@@ -1,7 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import type { Conversation } from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
-import type { RewindPlanItem } from '../../shared/workspace'
 import { baseName } from '../content/steps/paths'
 import { Button } from '../kit/Button'
 import { Modal } from '../kit/layers/Modal'
@@ -77,9 +76,8 @@ function Rewind({ conversation, msgId, busy }: RewindProps) {
     try {
       const plans = action.files && (await arrived())
       if (plans && !(await mayOverwrite(plans))) return
-      const agreed = plans && 'files' in plans ? plans.files.filter(file => file.changedSince) : []
-      const paths = agreed.map(({ path }) => path)
-      if (await action.run(conversation.id, turn.message.id, note, paths)) closeRewind()
+      const agreed = plans && 'changedSince' in plans ? plans.changedSince : []
+      if (await action.run(conversation.id, turn.message.id, note, agreed)) closeRewind()
     } finally {
       busy.current = false
       setWorking(undefined)
@@ -146,7 +144,7 @@ function Rewind({ conversation, msgId, busy }: RewindProps) {
 
 /** Files that others have changed since, and files nobody could look at, are restored only when the user says so. */
 async function mayOverwrite(plan: RewindPlan): Promise<boolean> {
-  const question = 'error' in plan ? unknownFiles(plan.error) : changedFiles(plan.files)
+  const question = 'error' in plan ? unknownFiles(plan.error) : changedFiles(plan.changedSince)
   return !question || (await askConfirm({ ...question, okText: translate('仍然还原'), danger: true }))
 }
 
@@ -157,14 +155,13 @@ function unknownFiles(error: string) {
   }
 }
 
-function changedFiles(files: RewindPlanItem[]) {
-  const names = files.filter(file => file.changedSince).map(({ path }) => baseName(path))
-  if (names.length === 0) return undefined
+function changedFiles(paths: string[]) {
+  if (paths.length === 0) return undefined
   return {
     title: translate('有文件在 Tavrin 改过之后又被改过'),
     message: translate(
       '{0} 后来又被改过（可能是你或别的程序）。还原会盖掉这些改动（还原后可以撤销）。',
-      names.join(translate('、')),
+      paths.map(baseName).join(translate('、')),
     ),
   }
 }

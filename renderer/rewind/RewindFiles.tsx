@@ -1,5 +1,5 @@
 import { translate } from '../../shared/texts/translate'
-import type { RewindPlanItem } from '../../shared/workspace'
+import type { RewindEntry } from '../../shared/workspace'
 import { baseName } from '../content/steps/paths'
 import { classNames } from '../kit/class-names'
 import { DeleteIcon, FileIcon, type Icon, UndoIcon, WarningIcon } from '../kit/icons'
@@ -19,8 +19,7 @@ export function RewindFiles({ convId, since, plan, listed }: RewindFilesProps) {
   const running = useStore(
     ({ agentsLive }) => (agentsLive[convId] ?? []).filter(({ status }) => busy.has(status)).length,
   )
-  const files = plan && 'files' in plan ? plan.files : []
-  const lost = files.filter(({ problem }) => problem).length
+  const lost = plan && 'skipped' in plan ? plan.skipped.length : 0
   const notes = [
     since.commands > 0 && translate('这之后运行过 {0} 条命令：命令改动的文件不一定都能还原', since.commands),
     running > 0 && translate('后台还有 {0} 个任务在进行：还原对话会停掉它们', running),
@@ -28,7 +27,9 @@ export function RewindFiles({ convId, since, plan, listed }: RewindFilesProps) {
   ].filter(Boolean)
   return (
     <>
-      <div className="rewind-after">{listed && since.changes.length > 0 && <FileList plan={plan} />}</div>
+      <div className="rewind-after">
+        {listed && since.changes.length > 0 && <FileList changes={since.changes} plan={plan} />}
+      </div>
       <div className="rewind-after rewind-warnings">
         {notes.map(note => (
           <p key={String(note)}>
@@ -43,7 +44,7 @@ export function RewindFiles({ convId, since, plan, listed }: RewindFilesProps) {
 
 const busy = new Set<string>(['running', 'queued', 'waiting'])
 
-function FileList({ plan }: { plan: RewindPlan | undefined }) {
+function FileList({ changes, plan }: { changes: RewindEntry[]; plan: RewindPlan | undefined }) {
   if (!plan) {
     return (
       <p>
@@ -60,26 +61,34 @@ function FileList({ plan }: { plan: RewindPlan | undefined }) {
       </p>
     )
   }
+  // The oldest change of a path decides: everything later goes with it.
+  const oldest = new Map<string, RewindEntry>()
+  for (const change of changes) if (!change.undoneAt && !oldest.has(change.path)) oldest.set(change.path, change)
+  const files = [...oldest.values()]
   return (
     <ul>
-      {plan.files.slice(0, 40).map(file => (
-        <FileRow key={file.path} file={file} />
+      {files.slice(0, 40).map(change => (
+        <FileRow key={change.path} change={change} plan={plan} />
       ))}
-      {plan.files.length > 40 && <li>{translate('还有 {0} 个', plan.files.length - 40)}</li>}
+      {files.length > 40 && <li>{translate('还有 {0} 个', files.length - 40)}</li>}
     </ul>
   )
 }
 
-const fates: Record<RewindPlanItem['action'], { icon: Icon; text: string }> = {
-  restore: { icon: FileIcon, text: '改回修改前' },
-  remove: { icon: DeleteIcon, text: '删掉新建的' },
-  'move-back': { icon: UndoIcon, text: '移回原位' },
-  recreate: { icon: FileIcon, text: '从备份恢复' },
-  rmdir: { icon: DeleteIcon, text: '删掉新建的空文件夹' },
+const fates: Record<RewindEntry['op'] | 'create', { icon: Icon; text: string }> = {
+  write: { icon: FileIcon, text: '改回修改前' },
+  edit: { icon: FileIcon, text: '改回修改前' },
+  create: { icon: DeleteIcon, text: '删掉新建的' },
+  move: { icon: UndoIcon, text: '移回原位' },
+  delete: { icon: FileIcon, text: '从备份恢复' },
+  mkdir: { icon: DeleteIcon, text: '删掉新建的空文件夹' },
 }
 
-function FileRow({ file: { path, action, problem, changedSince } }: { file: RewindPlanItem }) {
-  const { icon: FateIcon, text } = fates[action]
+function FileRow({ change, plan }: { change: RewindEntry; plan: Exclude<RewindPlan, { error: string }> }) {
+  const { path, op, created } = change
+  const { icon: FateIcon, text } = fates[created && op !== 'mkdir' ? 'create' : op]
+  const problem = plan.skipped.find(one => one.path === path)?.why
+  const changedSince = plan.changedSince.includes(path)
   return (
     <li className={classNames((problem || changedSince) && 'warn')} data-tip={path}>
       <FateIcon />

@@ -2,19 +2,19 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Conversation, newAnswerMessage, type ToolPart } from '../../shared/chat/conversation'
 import { settingsDefaults } from '../../shared/settings/settings'
-import type { RewindPlanItem } from '../../shared/workspace'
+import type { PutBackOptions, PutBackResult } from '../../shared/workspace'
 import { fakeBridge } from '../../tests/fake-bridge'
 import { getStoreState, openRewind, setStoreState } from '../state'
 import { RewindDialog } from './RewindDialog'
 
-let plan: () => RewindPlanItem[]
+const nothing: PutBackResult = { changedSince: [], done: [], skipped: [], opposite: [] }
+let plan: () => Partial<PutBackResult>
 let main: ReturnType<typeof fakeBridge>
 
 beforeEach(() => {
-  plan = () => []
+  plan = () => ({})
   main = fakeBridge({
-    rewindPlan: () => ({ files: plan() }),
-    putBack: () => ({ changedSince: [], done: [{ path: '/a.txt' }], skipped: [], opposite: [] }),
+    putBack: (_, { look }) => ({ ...nothing, ...(look ? plan() : { done: [{ path: '/a.txt' }] }) }),
     chatComplete: () => 'A summary that is long enough.',
     saveConv: () => true,
   })
@@ -47,6 +47,9 @@ function open(msgId: string | null, mode: 'compact' | 'window' = 'compact') {
   act(() => openRewind(msgId))
 }
 
+/** With which options, without mere looks. */
+const putBack = () =>
+  main.callsOf('putBack').flatMap(([, options]) => ((options as PutBackOptions).look ? [] : options))
 const press = (key: string, target: Element = document.body) => fireEvent.keyDown(target, { key })
 const texts = () => getStoreState().cache.c?.messages.flatMap(message => ('text' in message ? [message.text] : []))
 const closed = () => waitFor(() => expect(getStoreState().rewind).toBe(null))
@@ -117,10 +120,10 @@ test('a key that comes while the dialog closes is not for it', () => {
 
 test('an answer that grows meanwhile does not have the files looked at again and again', async () => {
   open('two')
-  await waitFor(() => expect(main.callsOf('rewindPlan')).toHaveLength(1))
+  await waitFor(() => expect(main.callsOf('putBack')).toHaveLength(1))
   for (let i = 0; i < 5; i++)
     act(() => setStoreState(({ cache: { c } }) => ({ cache: { c: { ...c } as Conversation } })))
-  expect(main.callsOf('rewindPlan')).toHaveLength(1)
+  expect(main.callsOf('putBack')).toHaveLength(1)
 })
 
 test('files that were changed by others, or that nobody could look at, are restored only after a yes', async () => {
@@ -128,11 +131,12 @@ test('files that were changed by others, or that nobody could look at, are resto
     await waitFor(() => expect(getStoreState().confirm).not.toBe(null))
     await act(async () => getStoreState().confirm?.resolve(yes))
   }
-  plan = () => [{ path: '/a.txt', action: 'restore', changedSince: true }]
+  plan = () => ({ changedSince: ['/a.txt'], skipped: [{ path: '/a.txt', why: '打不开' }] })
   open('two')
   press('1')
   await answer(false)
-  expect(main.callsOf('putBack')).toEqual([])
+  expect(document.body.textContent).toContain('a.txt打不开之后又被改过')
+  expect(putBack()).toEqual([])
   expect(texts()).toEqual(['one', 'two', 'three'])
   cleanup()
 
@@ -143,6 +147,6 @@ test('files that were changed by others, or that nobody could look at, are resto
   press('1')
   await answer(true)
   await closed()
-  expect(main.callsOf('putBack')).toHaveLength(1)
+  expect(putBack()).toEqual([{ agreed: [] }])
   expect(texts()).toEqual(['one'])
 })

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
-import type { RewindPlanItem } from '../../shared/workspace'
+import type { PutBackResult } from '../../shared/workspace'
 import { cleanIpcError, type FileJournal, ipcClient } from '../state'
 
 /** What a rewind would do to the user's files, or why nobody can say. */
-export type RewindPlan = { files: RewindPlanItem[] } | { error: string }
+export type RewindPlan = Pick<PutBackResult, 'changedSince' | 'skipped'> | { error: string }
 
 /** Asked anew when other calls have changed files. Undefined while it is on its way; `arrived` waits for it. */
 export function useRewindPlan(journal: FileJournal) {
@@ -14,10 +14,9 @@ export function useRewindPlan(journal: FileJournal) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a list of the same calls says the same
   useEffect(() => {
     if (changes.length === 0) return
-    const answer = ipcClient.rewindPlan(changes).then(
-      ({ files }) => ({ files }),
-      error => ({ error: cleanIpcError(error) }),
-    )
+    const answer: Promise<RewindPlan> = ipcClient
+      .putBack(changes, { look: true })
+      .catch(error => ({ error: cleanIpcError(error) }))
     asked.current = answer
     void answer.then(result => asked.current === answer && setPlan({ of: calls, plan: result }))
   }, [calls])

@@ -1,4 +1,4 @@
-import type { PutBackOptions, PutBackResult, RewindEntry, RewindPlanItem } from '../workspace'
+import type { PutBackOptions, PutBackResult, RewindEntry } from '../workspace'
 import { ask } from './row'
 
 export const fileRequests = {
@@ -17,7 +17,6 @@ export const fileRequests = {
 /** Changes that tools made to the user's files, and the folders they work in. */
 export const changeRequests = {
   putBack: ask<[changes: RewindEntry[], options: PutBackOptions], PutBackResult>('rewind:files'),
-  rewindPlan: ask<[changes: RewindEntry[]], { files: RewindPlanItem[] }>('rewind:plan'),
   /** The address of a page that is drawn with the files of its folder, and neither runs scripts nor loads from the web. */
   showPage: ask<[html: string, path: string], string>('page:show'),
   /** The folder's instruction file for the assistant. */

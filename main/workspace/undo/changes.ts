@@ -1,4 +1,5 @@
 import { basename, dirname, isAbsolute, join } from 'node:path'
+import { type Shape, shape } from '../../../shared/basics/shape'
 import { translate } from '../../../shared/texts/translate'
 import type { RewindEntry } from '../../../shared/workspace'
 import { isInsideFolders, leadsInside, realPlaceOf } from '../../shell'
@@ -14,7 +15,17 @@ export interface Change extends RewindEntry {
   named: string
 }
 
-const operations: unknown[] = ['write', 'edit', 'move', 'mkdir', 'delete'] satisfies RewindEntry['op'][]
+const { text, flag, number, list, record, or } = shape
+const absolutePath: Shape<string> = stored => (typeof stored === 'string' && isAbsolute(stored) ? stored : undefined)
+const operation: Shape<string> = stored => ['write', 'edit', 'move', 'mkdir', 'delete'].find(op => op === stored)
+
+/** As the page has kept them. What can't be one is left out. */
+const entriesShape = list(
+  record<RewindEntry>(
+    { op: operation, path: absolutePath, at: or(number, 0) },
+    { to: absolutePath, real: absolutePath, backup: text, created: flag, after: text, mark: text, undoneAt: number },
+  ),
+)
 
 interface Place {
   /** All folders that the user allows, not only a conversation's. */
@@ -23,8 +34,10 @@ interface Place {
 }
 
 /** The changes that may be taken back, oldest first, and why others may not, by their paths. */
-export async function readChanges(list: unknown, { folders, backupDir }: Place) {
-  const entries = (Array.isArray(list) ? list : []).flatMap(entry => readEntry(entry ?? {}))
+export async function readChanges(kept: unknown, { folders, backupDir }: Place) {
+  const entries = (entriesShape(kept) ?? []).filter(({ op, to, created }) =>
+    op === 'move' ? to : op !== 'mkdir' || created,
+  )
   const refusalOf = onceFor((path: string) => pathRefusal(path, folders))
   const placeOf = onceFor(realPlaceOf)
   const refused = new Map<string, string>()
@@ -38,32 +51,6 @@ export async function readChanges(list: unknown, { folders, backupDir }: Place) 
     return { ...entry, named: path, path: await place(real ?? path), ...(to && { to: await place(to) }) }
   })
   return { changes: changes.flat().sort((a, b) => a.at - b.at), refused }
-}
-
-/** As the page has kept it. What can't be one is left out. */
-function readEntry(entry: Record<keyof RewindEntry, unknown>): RewindEntry[] {
-  const { op, path, to, real, backup, created, after, mark, dir, at, undoneAt } = entry
-  if (!operations.includes(op) || !isPath(path)) return []
-  if ((op === 'move' && !isPath(to)) || (op === 'mkdir' && created !== true)) return []
-  return [
-    {
-      op: op as RewindEntry['op'],
-      path,
-      ...(isPath(to) && { to }),
-      ...(isPath(real) && { real }),
-      ...(typeof backup === 'string' && { backup }),
-      ...(created === true && { created }),
-      ...(typeof after === 'string' && { after }),
-      ...(typeof mark === 'string' && { mark }),
-      ...(dir === true && { dir }),
-      ...(typeof undoneAt === 'number' && { undoneAt }),
-      at: Number(at) || 0,
-    },
-  ]
-}
-
-function isPath(value: unknown): value is string {
-  return typeof value === 'string' && isAbsolute(value)
 }
 
 async function pathRefusal(path: string, folders: readonly string[]): Promise<string | null> {

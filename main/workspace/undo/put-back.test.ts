@@ -20,7 +20,7 @@ import { lacks } from '../../../tests/lacks'
 import { contentHashOf } from '../disk/content-hash'
 import { Workspace } from '../workspace.fixture'
 import { fittingName, pruneBackups } from './backups'
-import { planRewind, putBack } from './put-back'
+import { putBack } from './put-back'
 
 /** As the page has it done: "Undo" on one card, or going back before several changes. */
 function undoIn(space: Workspace, folders = [space.root]) {
@@ -343,9 +343,7 @@ test('files go back to how they were before all changes, and forward again, what
   }
   const after = filesIn(space)
   const undo = undoIn(space)
-  const { backupDir, trash } = space.context
-  const { files: plan } = await planRewind(journal as never, { backupDir, trash, folders: [space.root] })
-  expect(plan.filter(({ problem, changedSince }) => problem || changedSince)).toEqual([])
+  expect(await undo(journal, { look: true })).toMatchObject({ changedSince: [], skipped: [], done: [] })
   const { opposite, skipped, changedSince } = await undo(journal, {})
   expect([changedSince, skipped, filesIn(space)]).toEqual([[], [], before])
   expect([(await undo(opposite, {})).skipped, filesIn(space)]).toEqual([[], after])

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import { type Attachment, allMessages, type Conversation, type Message } from '../../../shared/chat/conversation'
-import type { PutBackResult, RewindEntry } from '../../../shared/workspace'
+import type { PutBackOptions, PutBackResult, RewindEntry } from '../../../shared/workspace'
 import {
   deleteChat,
   done,
@@ -133,13 +133,16 @@ test('with a change, what came later in the same file counts as taken back', asy
 })
 
 /** All that was asked for is as it was before. */
-function isPutBack(more: Partial<PutBackResult> = {}) {
-  const done = [{ path: '' }]
-  practice.main.answers.putBack = () => ({ changedSince: [], done, skipped: [], opposite: [], ...more })
+function isPutBack(more: Partial<PutBackResult> = {}, changedSince: string[] = []) {
+  const nothing = { changedSince, done: [], skipped: [], opposite: [] }
+  const done = { ...nothing, changedSince: [], done: [{ path: '' }], ...more }
+  practice.main.answers.putBack = (_, { look }) => (look ? nothing : done)
 }
 
-const pathsPutBack = () =>
-  practice.main.callsOf('putBack').map(([changes]) => (changes as RewindEntry[]).map(({ path }) => path))
+const pathsPutBack = () => callsOfPutBack().map(([changes]) => changes.map(({ path }) => path))
+
+const callsOfPutBack = () =>
+  (practice.main.callsOf('putBack') as [RewindEntry[], PutBackOptions][]).filter(([, { look }]) => !look)
 
 test('an edit taken back alone leaves the later ones, and goes with them in a rewind: their copies still have it', async () => {
   const page = await loadPage()
@@ -152,7 +155,6 @@ test('an edit taken back alone leaves the later ones, and goes with them in a re
   if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', isAsBefore: false })
   expect(edits(page).map(isUndone)).toEqual([true, false])
   isPutBack({ opposite: [{ op: 'write', path: '/1.ts', at: 0 }] })
-  practice.main.answers.rewindPlan = () => ({ files: [] })
   await page.rewindTo(id, messages[0]?.id ?? '', 'code')
   expect(edits(page).map(isUndone)).toEqual([true, true])
   await page.undoRewind()
@@ -176,7 +178,7 @@ test('a rewind takes back files and messages, and can itself be taken back', asy
   expect(page.getStoreState().composerFill).toMatchObject({ text: 'q2', atts: [{ file: '2.png' }], replace: true })
 
   // Where the user has worked since, a No leaves all as it is, and it can be tried again.
-  practice.main.answers.rewindPlan = () => ({ files: [{ path: '/2.ts', action: 'restore', changedSince: true }] })
+  isPutBack({}, ['/2.ts'])
   for (const yes of [false, true]) {
     expect(questions(id)).toEqual(['q1'])
     void page.undoRewind()
@@ -184,7 +186,7 @@ test('a rewind takes back files and messages, and can itself be taken back', asy
     page.getStoreState().confirm?.resolve(yes)
     await pass()
   }
-  expect(practice.main.callsOf('putBack').slice(1)).toEqual([[opposite, { agreed: ['/2.ts'] }]])
+  expect(callsOfPutBack().slice(1)).toEqual([[opposite, { agreed: ['/2.ts'] }]])
   expect(opened(page).messages).toEqual(conversation.messages)
   expect(page.getStoreState().composerFill).toMatchObject({ text: '', replace: true })
   expect(deletedFiles()).toEqual([])
@@ -199,12 +201,12 @@ test('before an undo touches files, its cards are those of changes again, and it
   const page = await loadPage()
   const conversation = await talk(page, 1)
   isPutBack({ opposite: [{ op: 'write', path: '/1.ts', at: 0 }] })
-  practice.main.answers.rewindPlan = () => ({ files: [] })
   await page.rewindTo(conversation.id, idOf(conversation, 0), 'code')
   expect(edits(page).map(isUndone)).toEqual([true])
-  practice.main.answers.putBack = () => {
-    expect(edits(page).map(isUndone)).toEqual([false])
-    return { changedSince: [], done: [], skipped: [{ path: '/1.ts', why: 'open' }], opposite: [] }
+  practice.main.answers.putBack = (_, { look }) => {
+    expect(edits(page).map(isUndone)).toEqual([look === true])
+    const skipped = look ? [] : [{ path: '/1.ts', why: 'open' }]
+    return { changedSince: [], done: [], skipped, opposite: [] }
   }
   await page.undoRewind()
   expect(page.getStoreState().toasts.at(-1)?.text).toBe('1 not restored: 1.ts (open)')

@@ -1,4 +1,5 @@
 import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
+import { baseName, fileNames } from '../../../shared/texts/file-names'
 import { translate } from '../../../shared/texts/translate'
 import type { CommandMeta, PutBackOptions, PutBackResult, RewindEntry, UndonePath } from '../../../shared/workspace'
 import { ipcClient } from '../ipc'
@@ -21,19 +22,14 @@ export async function putBack(changes: RewindEntry[], options: PutBackOptions = 
 export function mayGo(paths: string[]): Promise<boolean> {
   return askConfirm({
     title: translate('之后的改动也一起撤掉？'),
-    message: translate('{0} 里也许有你之后改的内容。这一处不能单独撤销，整个文件会回到它之前的样子。', namesOf(paths)),
+    message: translate('{0} 里也许有你之后改的内容，会一起撤掉。撤掉的内容留有备份。', fileNames(paths)),
     okText: translate('全部撤掉'),
   })
 }
 
-const nameOf = (path: string) => path.replace(/^.*[\\/]/, '')
-
-const namesOf = (paths: string[]) =>
-  paths.length > 3 ? translate('{0} 个文件', paths.length) : paths.map(nameOf).join(translate('、'))
-
 export function tellSkipped(skipped: PutBackResult['skipped']): void {
   if (skipped.length === 0) return
-  const some = skipped.slice(0, 3).map(({ path, why }) => nameOf(path) + translate('（{0}）', why))
+  const some = skipped.slice(0, 3).map(({ path, why }) => baseName(path) + translate('（{0}）', why))
   showToast(translate('{0} 处没有还原：{1}', skipped.length, some.join(translate('、'))), 'error', { life: 8000 })
 }
 

@@ -112,8 +112,7 @@ export async function undoRewind(): Promise<void> {
   const { convId, marked, opposite } = undoableRewind() ?? {}
   if (!convId || !marked || !opposite) return
   try {
-    const { files } = opposite.length > 0 ? await ipcClient.rewindPlan(opposite) : { files: [] }
-    const agreed = files.flatMap(({ path, changedSince }) => (changedSince ? path : []))
+    const agreed = opposite.length > 0 ? (await ipcClient.putBack(opposite, { look: true })).changedSince : []
     if (agreed.length > 0 && !(await mayGo(agreed))) return
     const rewind = undoableRewind()
     if (rewind?.opposite !== opposite) return

@@ -1,0 +1,223 @@
+import { lstat, readdir, readFile } from 'node:fs/promises'
+import { dirname, join, relative } from 'node:path'
+import { translate } from '../../../shared/texts/translate'
+import type { PutBackOptions } from '../../../shared/workspace'
+import { comparablePath, samePath } from '../../shell'
+import { isThere } from '../../shell/disk/is-there'
+import { contentHash, contentHashOf } from '../disk/content-hash'
+import { largestText } from '../disk/guarded-file'
+import { sideBySide } from '../disk/side-by-side'
+import { failureText } from '../failure-text'
+import { workOnFile } from '../work-on-file'
+import { versionAt, wholeVersion } from './backups'
+import type { Change, readChanges } from './changes'
+import { type Goal, Goals } from './goals'
+import { keptVersion } from './undone-version'
+
+interface Wanted {
+  /** Bytes, or the copy that holds it. */
+  source: Uint8Array | string
+  hash: string
+  isFolder?: boolean
+}
+
+export interface Step extends Goal {
+  /** What has to make way, by where it lies now. */
+  inWay: string[]
+  /** What it is to hold, where it doesn't yet. */
+  content?: Wanted
+  /** The file that gets it, by where that lies now. Without one it is made anew. */
+  file?: string | undefined
+  /** Only the edit itself is taken out. */
+  alone?: true
+  trashed?: true
+  failed?: true
+}
+
+/** In a shorter time nobody works on a file that a command is changing. */
+const momentMs = 3000
+
+/** What has to be done until all places are as they were before the changes. */
+export class Steps {
+  readonly all: Step[]
+  /** Why changes stay, by the paths of their cards. */
+  readonly skipped: Map<string, string>
+  /** Where something else lies than the changes have left. */
+  readonly changedSince = new Set<string>()
+  private readonly goals: Goals
+  /** Edits that the user took back by themselves, newest first: older copies still have them. */
+  private readonly undone: Change[]
+  /** Hashes of what the changes have left, by the place. */
+  private readonly left = new Map<string, Set<string>>()
+
+  constructor(
+    { changes, refused }: Awaited<ReturnType<typeof readChanges>>,
+    private readonly options: PutBackOptions,
+    private readonly backupDir: string,
+  ) {
+    this.skipped = refused
+    this.undone = changes.filter(({ undoneAt }) => undoneAt).reverse()
+    this.goals = new Goals(changes.filter(({ undoneAt }) => !undoneAt))
+    this.all = this.goals.list.map(goal => Object.assign(goal, { inWay: [] }))
+  }
+
+  async find(): Promise<void> {
+    // What an earlier try has moved back is looked for where it is now, with all that lies in it.
+    const back = await sideBySide(this.all, async step => (step.moves && (await this.isBack(step)) ? step : []))
+    const places = new Map(back.flat().map(({ now = '', path }) => [comparablePath(now), path]))
+    const placeOf = (path: string) => {
+      const folder = [comparablePath(path), ...foldersAbove(path)].find(one => places.has(one)) ?? ''
+      return folder && join(places.get(folder) ?? '', relative(folder, comparablePath(path)))
+    }
+    for (const step of back.flat()) step.moves = false
+    for (const step of this.all) if (step.now) step.now = placeOf(step.now) || step.now
+    for (const { place, after } of this.goals.left) {
+      const now = comparablePath(placeOf(place) || place)
+      this.left.set(now, (this.left.get(now) ?? new Set()).add(after))
+    }
+    const leaving = new Set(this.all.flatMap(({ moves, now }) => (moves && now ? comparablePath(now) : [])))
+    await this.each(this.all, step => this.lookAt(step, leaving))
+    const inWay = new Set(this.all.flatMap(step => step.inWay.map(comparablePath)))
+    for (const step of this.all) step.inWay = step.inWay.filter(place => !liesIn(place, inWay))
+    const { took = 0 } = this.options
+    await this.each(this.all, async ({ changes, inWay, file, alone }) => {
+      for (const place of file && !alone ? [...inWay, file] : inWay) {
+        if (took > momentMs || !(await this.isAsLeft(place))) this.changedSince.add(changes.at(-1)?.named ?? place)
+      }
+    })
+  }
+
+  /** Whether an earlier try has moved it. What lies where it was may belong there by now. */
+  private async isBack({ path, now = path }: Goal, first?: Goal): Promise<boolean> {
+    if (!(await isThere(path))) return false
+    if (!(await isThere(now))) return true
+    const other = this.goals.at(now)
+    return other?.moves === true && other !== first && this.isBack(other, first ?? other)
+  }
+
+  private async lookAt(step: Step, leaving: ReadonlySet<string>): Promise<void> {
+    const { path, now, moves, gone, copies, inWay } = step
+    if (gone === 'empty') return
+    const thing = now !== undefined && (await isThere(now)) ? now : undefined
+    const isFree = leaving.has(comparablePath(path)) || !(await isThere(path))
+    const place = thing ?? (isFree ? undefined : path)
+    if (gone) {
+      // It may also have come back with its folder, before an earlier try was ended.
+      if (thing || (place && (await this.isLeft(place)))) inWay.push(place ?? path)
+      return
+    }
+    if (copies.length > 0) {
+      const hash = place === undefined ? null : await versionAt(place)
+      const content = await this.contentFor(step, place, hash)
+      const isDone =
+        content.hash === hash || (place && content.isFolder && (await this.isBackIn(place, `${content.source}`)))
+      if (!isDone) {
+        step.content = content
+        if (thing && (await isSameFile(thing, content))) step.file = thing
+        else {
+          if (place) inWay.push(place)
+          step.moves = false
+        }
+      }
+    } else if (moves && !thing) throw new Error(translate('移动后的文件不在了'))
+    if (moves && thing && !isFree && !samePath(thing, path)) inWay.push(path)
+  }
+
+  /** Whether a folder has come back from its copy. More may lie in it, and what is older still has steps of its own. */
+  private async isBackIn(folder: string, copy: string): Promise<boolean> {
+    if (!(await isFolder(folder))) return false
+    for (const name of new Set([...(await readdir(folder)), ...(await readdir(copy))])) {
+      const [path, kept] = [join(folder, name), join(copy, name)]
+      if (this.goals.at(path)) continue
+      const [now, then] = await Promise.all([path, kept].map(versionAt))
+      const isSame = then === null ? !(await this.isLeft(path)) : now === then
+      if (!isSame && !(now && then && (await isFolder(kept)) && (await this.isBackIn(path, kept)))) return false
+    }
+    return true
+  }
+
+  /** Whether it is what the changes have left. Empty folders are nobody's work. */
+  private async isAsLeft(place: string): Promise<boolean> {
+    if (await this.isLeft(place)) return true
+    if (!(await isFolder(place))) return false
+    for (const name of await readdir(place)) if (!(await this.isAsLeft(join(place, name)))) return false
+    return true
+  }
+
+  private async isLeft(place: string): Promise<boolean> {
+    const left = this.left.get(comparablePath(place))
+    return !!left && (left.has((await versionAt(place)) ?? '') || left.has((await contentHash(place)) ?? ''))
+  }
+
+  private async contentFor(step: Step, place: string | undefined, now: string | null): Promise<Wanted> {
+    const [change] = step.changes
+    if (this.options.alone && place && change?.op === 'edit' && change.after !== now) {
+      const bytes = await this.without(change, place)
+      if (bytes) {
+        step.alone = true
+        return { source: bytes, hash: contentHashOf(bytes) }
+      }
+    }
+    let damage: unknown = new Error(translate('修改前的备份不在了'))
+    for (const copy of step.copies) {
+      const hash = await wholeVersion(copy).catch(error => void (damage = error))
+      if (!hash) continue
+      if (copy !== step.copies[0]) this.skip(step, damage)
+      const bytes = await this.withoutUndone(step, copy)
+      if (bytes) return { source: bytes, hash: contentHashOf(bytes) }
+      return { source: copy, hash, isFolder: await isFolder(copy) }
+    }
+    throw damage
+  }
+
+  /** The copy without the edits from before it that the user has taken back since. */
+  private async withoutUndone({ changes }: Step, copy: string): Promise<Uint8Array | null> {
+    const { path, at } = changes.at(-1) ?? { path: '', at: 0 }
+    let bytes: Uint8Array | null = null
+    for (const edit of this.undone)
+      if (samePath(edit.path, path) && edit.at < at && at < (edit.undoneAt ?? 0))
+        bytes = (await this.without(edit, bytes ?? copy)) ?? bytes
+    return bytes
+  }
+
+  /** What a file holds, but for an edit. Null where that can't be told apart from what came later. */
+  private async without({ backup = '', after }: Change, now: string | Uint8Array): Promise<Uint8Array | null> {
+    const edited = after && (await keptVersion(after, this.backupDir))
+    if (!edited || (typeof now === 'string' && (await lstat(now)).size > largestText)) return null
+    const [before, left] = await Promise.all([wholeVersion(backup).then(() => readFile(backup)), readFile(edited)])
+    return workOnFile('withoutEdit', { before, after: left, now: typeof now === 'string' ? await readFile(now) : now })
+  }
+
+  /** What fails is named, and holds up nothing else. */
+  async each(steps: Step[], work: (step: Step) => Promise<void>): Promise<void> {
+    await sideBySide(steps, async step => {
+      if (step.failed) return
+      await work(step).catch(error => {
+        step.failed = true
+        this.skip(step, error)
+      })
+    })
+  }
+
+  private skip({ changes }: Step, error: unknown): void {
+    for (const { named } of changes) if (!this.skipped.has(named)) this.skipped.set(named, failureText(error))
+  }
+}
+
+/** Comparable, as are those that `liesIn` looks for. */
+export function foldersAbove(path: string): string[] {
+  const above = dirname(comparablePath(path))
+  return above === comparablePath(path) ? [] : [above, ...foldersAbove(above)]
+}
+
+export const liesIn = (path: string, folders: ReadonlySet<string>) =>
+  foldersAbove(path).some(folder => folders.has(folder))
+
+export const isFolder = async (path: string) => (await lstat(path)).isDirectory()
+
+/** A command may have put a link in a file's place: what that leads to is another file. */
+async function isSameFile(path: string, { source, isFolder }: Wanted): Promise<boolean> {
+  const item = await lstat(path)
+  if (!item.isFile() || isFolder) return false
+  return item.nlink === 1 || typeof source !== 'string' || item.mtimeMs >= (await lstat(source)).ctimeMs
+}
