@@ -8,6 +8,7 @@ import { practiceProgram, referenceProgram } from '../../tests/services/mcp'
 import { agent, call, folderOf, startAgents, textsIn } from '../agents/agents.fixture'
 import type { ToolFamily } from '../chat'
 import { startChat, textIn } from '../chat/engine.fixture'
+import { keepOutOfLog } from '../shell'
 import { mcpToolDeclaration } from './calls/declarations'
 import { mcpNeedsApproval } from './calls/run-tool'
 import { toolResultOf } from './calls/tool-result'
@@ -111,6 +112,22 @@ test('a key that has expired since the server started is called that', async () 
   const chat = await chatWith({ ...server, headers: { Authorization: 'Bearer open' } })
   const events = await chat.ask('#call mcp__remote__relock {} #then #call mcp__remote__echo {} #then #say Sorry.')
   expect(endsIn(events)[1]).toMatchObject({ ok: false, meta: { error: expect.stringContaining('有效的 Key') } })
+})
+
+test("a server's errors come in its own words, without the user's keys", async () => {
+  const chat = await chatWith(practiceProgram())
+  keepOutOfLog(['Bearer sk-0123456789'])
+  onTestFinished(() => keepOutOfLog([]))
+  const message = 'Query timed out for sk-0123456789: narrow the dates'
+  const calls = [
+    ['refuse', { message }],
+    ['answer', { isError: true, content: [{ type: 'text', text: message }] }],
+  ]
+  const script = calls.map(([name, args]) => `#call mcp__practice__${name} ${JSON.stringify(args)}`).join(' ')
+  const events = await chat.ask(`${script} #then #say Sorry.`)
+  const words = 'Query timed out for …: narrow the dates'
+  expect(chat.results()).toEqual([expect.stringContaining(words), expect.stringContaining(words)])
+  expect(endsIn(events)).toMatchObject([{ meta: { error: words } }, { meta: { text: words } }])
 })
 
 test('a call that the user declines never reaches the server; renamed meanwhile, it still answers others', async () => {

@@ -24,6 +24,11 @@ const tools = {
     run: ({ text }) => say(text),
   },
   answer: { title: 'Answers as told', run: result => result },
+  refuse: {
+    run({ message }) {
+      throw { message }
+    },
+  },
   seen: { run: () => say({ pid: process.pid, seen }) },
   hang: { run: never },
   crash: {

@@ -6,10 +6,9 @@ import { mcpScope } from '../../../shared/tools/leave'
 import type { McpApproval, ToolResult } from '../../../shared/tools/tool'
 import type { McpToolMeta } from '../../../shared/tools/tool-cards'
 import { attachmentToPicturePart, type ToolRun, type Turn } from '../../chat'
-import { describeRequestError } from '../../models'
 import type { Program } from '../../shell'
 import { approverOf } from '../../workspace'
-import { McpError } from '../channels/json-rpc'
+import { describeMcpError, McpError } from '../channels/json-rpc'
 import type { McpToolResult } from '../client/mcp-client'
 import type { McpManager } from '../servers/mcp-manager'
 import type { OfferedMcpTool } from '../servers/tool-names'
@@ -61,7 +60,7 @@ function reasonOf(error: unknown): string {
   // Expired or revoked since the start, or only asked for by calls.
   if (error instanceof McpError && error.status === 401)
     return translate('服务要一个有效的 Key（401）：到「设置 → MCP」里填上新的')
-  return describeRequestError(error)
+  return describeMcpError(error)
 }
 
 export function mcpNeedsApproval({ approval, tool }: OfferedMcpTool, turnMode: ApprovalMode): boolean {

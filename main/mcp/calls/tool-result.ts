@@ -3,7 +3,7 @@ import { asText, firstCharacters, isRecord } from '../../../shared/basics/values
 import type { ContentPart } from '../../../shared/models/provider-messages'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { McpToolMeta } from '../../../shared/tools/tool-cards'
-import { extensionOfType, log, sniffMediaExtension } from '../../shell'
+import { extensionOfType, log, sniffMediaExtension, withoutKeys } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import type { McpToolResult } from '../client/mcp-client'
 
@@ -39,8 +39,9 @@ export async function toolResultOf(answer: McpToolResult, context: ResultContext
       item.type === 'image' ? await takePicture(item, pictures, context) : lookUp(texts, asText(item.type))?.(item)
     if (piece) pieces.push(piece)
   }
-  const whole =
+  const said =
     pieces.join('\n\n').trim() || (structuredContent == null ? '' : JSON.stringify(structuredContent, null, 1))
+  const whole = isError ? withoutKeys(said) : said
   const meta: McpToolMeta = {
     ...context.card,
     ...(whole && { text: whole.length > longestOnCard ? `${firstCharacters(whole, longestOnCard)}…` : whole }),

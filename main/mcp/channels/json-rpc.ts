@@ -1,4 +1,6 @@
 import { asText, isRecord } from '../../../shared/basics/values'
+import { describeRequestError } from '../../models'
+import { withoutKeys } from '../../shell'
 
 export type Fields = Record<string, unknown>
 
@@ -26,6 +28,11 @@ export class McpError extends Error {
     this.data = data
     this.status = status
   }
+}
+
+/** Why a request failed: what can be done about the connection, or the server's own words, which may repeat a key. */
+export function describeMcpError(error: unknown): string {
+  return error instanceof McpError ? withoutKeys(error.message) : describeRequestError(error)
 }
 
 /** Of the `error` in an answer, however little it says. */

@@ -1,8 +1,8 @@
 import { ellipsize } from '../../../shared/basics/values'
 import type { McpServerState, McpToolInfo } from '../../../shared/mcp/mcp'
 import type { McpServerConfig } from '../../../shared/settings/settings'
-import { describeRequestError } from '../../models'
 import { log } from '../../shell'
+import { describeMcpError } from '../channels/json-rpc'
 import type { McpClient, McpHost, McpTool } from '../client/mcp-client'
 
 interface ServerListener {
@@ -134,7 +134,7 @@ export class McpServer {
         since: Date.now(),
       })
     } catch (error) {
-      if (this.run === run) this.fail('failed:', describeRequestError(error))
+      if (this.run === run) this.fail('failed:', describeMcpError(error))
     }
   }
 

@@ -67,6 +67,14 @@ test('the browser keeps no copy of stored files; captures and previews are there
   expect((await load('zivel-preview://anim/a40')).status).toBe(404)
 })
 
+test('a picture from the web is kept, a failure to load it is not', async () => {
+  const { load, platform } = serve()
+  const answers = [new Response('busy', { status: 503 }), new Response('GIF89a')]
+  platform.net.fetch = async () => answers.shift() ?? new Response()
+  const kept = async () => (await load('https://a.example/b.gif')).headers?.['Cache-Control']
+  expect([await kept(), await kept()]).toEqual(['no-store', 'max-age=3600'])
+})
+
 test('the icon of a site is fetched once, and a site without one is left alone for days', async () => {
   const { load, platform } = serve()
   const icon = Buffer.from('GIF89a, an icon')

@@ -51,8 +51,9 @@ async function fromWeb(net: Platform['net'], { url, headers }: SchemeRequest): P
     Object.fromEntries(names.filter(name => all[name]).map(name => [name, String(all[name])]))
   const response = await net.fetch(url.href, { headers: only(['accept', 'range', 'user-agent'], headers) })
   const facts = only(['accept-ranges', 'content-range', 'content-type'], Object.fromEntries(response.headers))
-  // Kept for as long as the user may look at it: scrolled away and back, it isn't asked for again.
-  return { status: response.status, headers: { ...facts, 'Cache-Control': 'max-age=3600' }, body: response.body ?? '' }
+  // Kept for as long as the user may look at it: scrolled away and back, it isn't asked for again. What failed is.
+  const kept = { 'Cache-Control': response.ok ? 'max-age=3600' : 'no-store' }
+  return { status: response.status, headers: { ...facts, ...kept }, body: response.body ?? '' }
 }
 
 /** Also in a tab of the built-in browser: there the page could read its own text, with the word that stands for a press. */

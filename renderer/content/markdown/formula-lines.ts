@@ -25,7 +25,7 @@ function lineUpTo(text: string, place: number): string {
 const longestItem = 5000
 
 /** Where the words of the list item begin that a line with this indent belongs to; 0 outside of lists. */
-function itemColumn(text: string, from: number, indent: number): number {
+export function itemColumn(text: string, from: number, indent: number): number {
   let end = text.lastIndexOf('\n', from - 1)
   while (indent > 0 && end > 0 && end > from - longestItem) {
     const line = lineUpTo(text, end)

@@ -83,6 +83,24 @@ test.each([
   )
 })
 
+const readme = '```py\nline.startswith("```") \\[a\\]\n```\n\\( b \\)'
+test.each([
+  ['three signs within the code', '```py\nif a.startswith("```"):\n  b = r"\\[ \\( x \\) \\]"\n```', 0],
+  ['more signs around it', `\`\`\`\`md\n${readme}\n\`\`\`\`\n\\(x\\)`, 1],
+  ['unfinished', '\\(x\\)\n\n~~~~\n~~~\n\\[ a \\]', 1],
+  ['in a list', '1. So:\n\n   ```sh\n   grep "\\[a\\]" "```"\n       ```\n   ```\n   \\[ x \\]\n2. Next', 1],
+  ['unfinished in a list', '- ```\n  \\[ a \\]\n\nSo \\(x\\)', 1],
+  ['unfinished in a quotation', '> ```\n> \\[ a \\]\n\nSo \\(x\\)', 1],
+  ['set in by blanks', 'So:\n\n    r"\\( a \\)"\n\nand `\\[`', 0],
+  ['in a line', 'so ``\\[ ` \\]`` or `"```" \\[ a \\]`, \\(x\\)', 1],
+])('code stays letter for letter, and formulas beside it are set: %s', (_, text, formulas) => {
+  const nodes = markdownNodes(markdownBlocks(normalizeMathDelimiters(text)).tokens)
+  const written = markdownNodes(markdownBlocks(text).tokens)
+  const codeIn = (all: DocumentFragment) => [...all.querySelectorAll('code')].map(code => code.textContent)
+  expect(codeIn(nodes)).toEqual(codeIn(written))
+  expect([codeIn(nodes).join().includes('\\['), nodes.querySelectorAll('.math').length]).toEqual([true, formulas])
+})
+
 test('formulas are set', () => {
   expect(html('so $x^2$ is').match(/class="katex"/g)).toHaveLength(1)
   expect(html('$$\nx^2\n$$')).toContain('katex-display')

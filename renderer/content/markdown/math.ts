@@ -1,5 +1,6 @@
 import { type MarkedExtension, Tokenizer } from 'marked'
 import { escapeHtml } from '../texts/escape-html'
+import { fencedPieces } from './fenced-code'
 import { formulaLines } from './formula-lines'
 
 /**
@@ -9,14 +10,19 @@ import { formulaLines } from './formula-lines'
 export function normalizeMathDelimiters(text: string): string {
   if (!/\\[[(]|\\begin\{/.test(text)) return text
   let at = 0
-  const pieces = text.split(codePieces).map((piece, i) => {
+  const pieces = fencedPieces(text).flatMap((piece, i) =>
+    i % 2 === 1 ? piece : piece.split(codeInLine).filter(isPiece),
+  )
+  const changed = pieces.map((piece, i) => {
     at += piece.length
     return i % 2 === 1 ? piece : withDollars(piece, text, at - piece.length) // the odd pieces are the code
   })
-  return pieces.join('')
+  return changed.join('')
 }
 
-const codePieces = /(```[\s\S]*?(?:```|$)|~~~[\s\S]*?(?:~~~|$)|`[^`\n]+`)/
+const codeInLine = /((?<![`\\])(`+)(?!`)[^\n]*?[^`\n]\2(?!`))/
+/** Each piece of code is followed by its first signs. */
+const isPiece = (_: string, i: number) => i % 3 !== 2
 
 export const mathEnvironments = 'equation|alignat|align|gather|multline|flalign|eqnarray'
 /**
@@ -41,7 +47,7 @@ function withDollars(piece: string, text: string, start: number): string {
       return formulaLines(tex === undefined ? all : tex.trimEnd() + stop, text, start + at, start + at + all.length)
     })
     .replace(/\\\\|https?:\/\/[!-~]+|\\\(([\s\S]*?)\\\)/g, (all, tex?: string) =>
-      tex?.trim() ? formulaEdge + tex.trim().replace(/\s+/g, ' ') + formulaEdge : all,
+      tex?.trim() ? formulaEdge + tex.replace(/\s*\n\s*/g, ' ') + formulaEdge : all,
     )
 }
 
@@ -99,7 +105,7 @@ export const mathExtensions: MarkedExtension = {
       start: src => indexOr(src.search(/[$\ufdd1]/)),
       tokenizer(src) {
         const told = /^\ufdd1([^\ufdd1]+)\ufdd1/.exec(src)
-        if (told) return { type: 'inlineMath', raw: told[0], text: told[1] ?? '', display: false }
+        if (told) return { type: 'inlineMath', raw: told[0], text: (told[1] ?? '').trim(), display: false }
         const shown = /^\$\$([^$]+)\$\$/.exec(src)
         if (shown) return { type: 'inlineMath', raw: shown[0], text: (shown[1] ?? '').trim(), display: true }
         const inline = /^\$(?!\$)((?:\\[\s\S]|[^\\$\n])+?)\$(?![$\d])/.exec(src)

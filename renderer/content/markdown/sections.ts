@@ -1,4 +1,5 @@
 import { cutText } from '../texts/cut-text'
+import { type Fence, fenceAt, placeOf } from './fenced-code'
 
 /** A section ends at the first empty line after so many characters. Few answers are that long. */
 const sectionLength = 50_000
@@ -6,7 +7,6 @@ const sectionLength = 50_000
 const longestBlock = 16_000
 const longestLine = 8000
 
-const fenceStart = /^[ \t]*(?:(?:[-*+]|\d+[.)]) +)?(`{3,}(?=[^`]*$)|~{3,})/
 const tableHead = /^[^\n]*\|[^\n]*\n[ \t]*\|?[ \t]*:?-+:?[ \t]*\|[-:| \t]*\n/
 
 /**
@@ -18,7 +18,7 @@ export function markdownSections(text: string): string[] {
   const sections: string[] = []
   let [start, blockStart] = [0, 0]
   let head = ''
-  let fence = ''
+  let fence: Fence | null = null
   const cut = (at: number, inBlock: boolean) => {
     const blockHead =
       (blockStart === start && head) || (tableHead.exec(text.slice(blockStart, blockStart + 2000))?.[0] ?? '')
@@ -30,26 +30,20 @@ export function markdownSections(text: string): string[] {
   for (let at = 0, end = 0; at < text.length; at = end) {
     end = text.indexOf('\n', at) + 1 || text.length
     const line = text.slice(at, end)
-    if (fence) {
-      if (closesFence(line, fence)) [fence, blockStart] = ['', end]
-      continue
-    }
-    if (line.trim() === '') {
+    const place: ReturnType<typeof placeOf> = fence ? placeOf(line, fence) : 'outside'
+    if (place === 'inside') continue
+    fence = null
+    if (place === 'end' || line.trim() === '') {
       blockStart = end
       continue
     }
     // An indented line belongs to the list above it, which is worth waiting for.
     if (at - start > sectionLength * (/^\s/.test(line) ? 2 : 1) && at === blockStart) cut(at, false)
     else if (at - blockStart > longestBlock) cut(at, true)
-    fence = fenceStart.exec(line)?.[1] ?? ''
+    fence = fenceAt(line, text, at)
     if (fence || line.length <= longestLine || line.includes('](data:')) continue
     let pieceEnd = at
     for (const piece of cutText(line, longestLine).slice(0, -1)) cut((pieceEnd += piece.length), false)
   }
   return [...sections, head + text.slice(start)]
-}
-
-function closesFence(line: string, fence: string): boolean {
-  const marks = line.trim()
-  return marks.startsWith(fence) && /^(?:`+|~+)$/.test(marks)
 }

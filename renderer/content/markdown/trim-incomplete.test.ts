@@ -35,6 +35,7 @@ test.each([
   ['```py', ''],
   ['```py\nprint("$x **[1', '```py\nprint("$x **[1'],
   ['```py\nprint()\n``', '```py\nprint()'],
+  ['- so\n  ````md\n  ```\n  a \\[b', '- so\n  ````md\n  ```\n  a \\[b'],
 ])('%j shows as %j', (text, shown) => {
   expect(trimIncompleteMarkdown(text)).toBe(shown)
 })

@@ -1,3 +1,4 @@
+import { fencedPieces } from './fenced-code'
 import { looksLikeInlineMath, mathEnvironments } from './math'
 
 /**
@@ -5,10 +6,15 @@ import { looksLikeInlineMath, mathEnvironments } from './math'
  * open formula, a dash that may become a list or a line.
  */
 export function trimIncompleteMarkdown(text: string): string {
-  if (odd(text, /^(?:```|~~~)/gm)) return text.replace(openingFence, '').replace(closingFence, '')
+  const pieces = fencedPieces(text)
+  const open = pieces.length % 2 === 0 ? pieces.at(-1) : undefined
+  if (open !== undefined) {
+    const hasBegun = open.includes('\n') // before that, its language is still being written
+    return hasBegun ? text.replace(closingFence, '') : text.slice(0, -open.length).replace(/\n$/, '')
+  }
 
   // Code, and the two backslashes that end a row of a formula: `\\[4pt]` opens nothing.
-  const masked = text.replace(/```[\s\S]*?```|~~~[\s\S]*?~~~|\\\\/g, blank)
+  const masked = pieces.map((piece, i) => (i % 2 === 1 ? blank(piece) : piece.replace(/\\\\/g, blank))).join('')
   if (odd(masked, /\$\$/g) && mayGoOn(masked, '$$')) return text.slice(0, masked.lastIndexOf('$$'))
   if (count(masked, /\\\[/g) > count(masked, /\\\]/g) && mayGoOn(masked, '\\[')) {
     return text.slice(0, masked.lastIndexOf('\\['))
@@ -44,9 +50,8 @@ function trimLine(line: string, masked: string): string {
 
 const inlineCode = /`[^`\n]*`/g
 
-/** The head of a code block whose language is still being written, and the end of one that is half there. */
-const openingFence = /(?:^|\n)(?:```|~~~)[^\n]*$/
-const closingFence = /\n[`~]{1,2}$/
+/** The end of a code block that is half there. */
+const closingFence = /\n[ \t>]*(?:`+|~+)$/
 
 /** A line that so far holds nothing but the sign that begins a list, heading, quotation, table, rule or fence. */
 const blockMark = /^\s*(?:[-=+_#>|`~]+|\*|\*{3,}|\d{1,3}[.)]?)\s*$/
