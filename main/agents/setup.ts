@@ -1,15 +1,12 @@
 import type { TeamTasksState } from '../../shared/agents'
 import { agentNews, agentRequests } from '../../shared/channels/agents'
-import type { ChatRequest } from '../../shared/chat/chat'
-import { type AgentNotes, deliversNews, type RequestWatcher, type ToolFamily, type Turn } from '../chat'
-import { lastUserText } from '../models'
+import { type AgentNotes, causeOf, type RequestWatcher, type ToolFamily, type Turn } from '../chat'
 import { answerRequests, type Program, tellPages } from '../shell'
 import { abandonWorktree } from '../workspace'
 import { type AgentToolName, refusals } from './calls/refusals'
 import { answerKindRequests } from './kinds/kind-requests'
 import { AgentRegistry } from './registry/agent-registry'
 import { NewsStore } from './registry/news-store'
-import type { Cause } from './registry/note-queue'
 import type { AgentJob, AgentJobEnd } from './runs/run-agent'
 import type { AgentServices } from './services'
 import { TeamTaskStore } from './team/team-task-store'
@@ -77,13 +74,8 @@ export function setup(program: Program): Agents {
   }
 }
 
-function causeOf({ cronId, messages }: ChatRequest): Cause {
-  if (cronId) return 'timer'
-  return deliversNews(lastUserText(messages)) ? 'news' : 'user'
-}
-
 /** What the user sees of a conversation's background work, and does to it. */
-function answerTaskRequests({ platform }: Program, registry: AgentRegistry, store: TeamTaskStore): void {
+function answerTaskRequests({ platform, mediaOrders }: Program, registry: AgentRegistry, store: TeamTaskStore): void {
   const { agentsList, agentsNotes, agentsStop, agentsStopAll, agentsAbandon, agentsCutOff, agentsBackground } =
     agentRequests
   const { agentsMessage, agentsInterrupt, teamTasks } = agentRequests
@@ -119,6 +111,7 @@ function answerTaskRequests({ platform }: Program, registry: AgentRegistry, stor
         const run = registry.find(convId, id)
         const text = written.trim()
         if (run?.oneShot !== false || text === '') return false
+        mediaOrders.forget(convId)
         return registry.reach(run, { from: 'the user', text }, 'main', { spent: 0, limit: 0 }) !== null
       },
       agentsInterrupt: (_, convId, id) => registry.interrupt(convId, id),

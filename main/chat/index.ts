@@ -19,9 +19,9 @@ export {
   withinReferenceLimits,
 } from './media/references'
 export type { TaskConsents } from './requests/approvals'
+export { type Cause, causeOf } from './requests/cause'
 export type { RequestWatcher } from './requests/chat-requests'
 export { setup } from './setup'
 export { kindWords, mediaListText } from './state/media-list'
-export { deliversNews } from './state/turn-texts'
 export type { SentLook, ToolCard, ToolFamily, ToolOffer, ToolRun } from './tool-family'
 export type { AgentMail, AgentSteps, ReadingSizes, SubRun, TokenLedger, Turn, TurnAgent, WorkflowAnswer } from './turn'

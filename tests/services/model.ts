@@ -1,5 +1,5 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
-import { deliversNews } from '../../main/chat/state/turn-texts'
+import { deliversNews } from '../../main/chat/requests/cause'
 import { recordPattern } from '../../shared/model-texts/own-notes'
 import { sentNotePattern } from '../../shared/model-texts/sent-note'
 import type { ProviderMessage } from '../../shared/models/provider-messages'

@@ -1,6 +1,6 @@
 import type { AgentNote } from '../../../shared/agents'
 import type { ChatRequest } from '../../../shared/chat/chat'
-import type { TokenLedger } from '../../chat'
+import type { Cause, TokenLedger } from '../../chat'
 import { log } from '../../shell'
 import { newTaskId } from '../../workspace'
 import type { HeldNote } from './news-store'
@@ -10,9 +10,6 @@ const wakeAfterMs = 900
 
 /** So many that were heard are kept: the answers that heard them may be replaced. */
 const mostHeard = 60
-
-/** Who has begun a request: the user, a timer, or the program for the news that there was. */
-export type Cause = 'user' | 'timer' | 'news'
 
 type Hearer = Pick<ChatRequest, 'requestId' | 'target' | 'answersBefore'>
 

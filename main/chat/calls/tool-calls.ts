@@ -8,7 +8,7 @@ import { unlessEnding } from '../state/patience'
 import { saveProgress } from '../state/resume'
 import { type RunningTurn, thinkerOf } from '../state/running-turn'
 import type { ModelStep, TurnEnd } from '../state/turn-course'
-import { approveMediaBatch, makesMedia } from './media-batch'
+import { approveMediaBatch, makesMedia, takeBackMedia } from './media-batch'
 import { heldBack, isTold, runCall } from './run-call'
 import { featureOfStep } from './usage-feature'
 
@@ -107,8 +107,11 @@ function batchesOf(turn: RunningTurn, calls: ToolCall[]): ToolCall[][] {
 }
 
 async function runBatch(turn: RunningTurn, calls: ToolCall[]): Promise<ToolResult[]> {
+  const before = { ...turn.ordered }
   const approved = await approveMediaBatch(turn, calls)
-  return Promise.all(calls.map(call => runCall(turn, call, approved)))
+  const results = await Promise.all(calls.map(call => runCall(turn, call, approved)))
+  if (approved) takeBackMedia(turn, calls, before)
+  return results
 }
 
 function holdBack(turn: RunningTurn, { id, name, arguments: args }: ToolCall): ToolResult {

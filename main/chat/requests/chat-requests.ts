@@ -8,6 +8,7 @@ import type { KilnorLoadError, KilnorProgress, LocalModels } from '../../models'
 import { classifyChatError, errorMessage, modelLabelOf } from '../../models'
 import { conversationIdPattern, log } from '../../shell'
 import type { IdleEngine } from '../engine'
+import { causeOf } from './cause'
 
 /** For areas that do something whenever a chat request starts or ends, however it ends. */
 export interface RequestWatcher {
@@ -38,11 +39,13 @@ export class ChatRequests {
   start(page: Page, request: ChatRequest): void {
     const { requestId, convId, target } = request
     if (convId && !conversationIdPattern.test(convId)) throw new Error(`bad conversation id ${convId}`)
-    const { steering, replies, undone } = this.engine
+    const { program, steering, replies, undone } = this.engine
     const stop = new AbortController()
     this.running.set(requestId, stop)
     steering.open(requestId)
     undone.began(request)
+    // A task may go on by itself after a crash.
+    if (convId && !request.resume && causeOf(request) === 'user') program.mediaOrders.forget(convId)
     replies.window = page
     this.tellWatchers(watcher => watcher.started?.(request))
     const tell = replies.open(page, requestId, target)

@@ -5,7 +5,6 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolName } from '../../../shared/tools/tool-facts'
 import { textOf, withPlainCallIds } from '../../models'
 import { fillMissingToolResults, log, type TurnCheckpoint } from '../../shell'
-import { wrapSteerMessage } from '../requests/steering'
 import type { RunningTurn } from './running-turn'
 
 /** In characters. Shorter ones are soon written again. */
@@ -93,10 +92,7 @@ export function resumeTask(turn: RunningTurn): void {
   turn.resumed = left.resumed ?? 1
   Object.assign(turn.ledger, left.ledger)
   if (left.messages.length > 0) goOnFrom(turn, left)
-  for (const { id, text } of left.unread ?? []) {
-    turn.dialogue.addNote(wrapSteerMessage(text))
-    turn.emit({ type: 'steer', id, text })
-  }
+  turn.hearUser(left.unread ?? [])
   log('resume:', request.resume, '→', request.requestId, `from step ${turn.step} (${left.messages.length} messages)`)
 }
 

@@ -14,8 +14,9 @@ import type { PlanStep, ToolDeclaration } from '../../../shared/tools/tool'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { isComputerTool, type OwnStep, type ToolName, toolFacts } from '../../../shared/tools/tool-facts'
 import { apiStyleOf, hostModelKey, lastTyped, taskWords } from '../../models'
-import { samePath } from '../../shell'
+import { type MediaCount, samePath } from '../../shell'
 import type { Engine, TurnMedia } from '../engine'
+import { wrapSteerMessage } from '../requests/steering'
 import type { ToolFamily, ToolOffer } from '../tool-family'
 import type { AgentSteps, NestedTurn, OwnCard, ReadingSizes, SharedResource, SubRun, TokenLedger, Turn } from '../turn'
 import { openOwnCard } from './call-cards'
@@ -80,6 +81,8 @@ export class RunningTurn implements Turn {
   /** Something came back in this turn. From then on the service is known to take what it is sent. */
   hadOutput = false
   readonly calledTools = new Set<string>()
+  /** By its own calls. */
+  readonly ordered: MediaCount = { videos: 0, pictures: 0 }
   readonly repeats: RepeatGuard
   /** The families of which a call has failed in this step. */
   readonly failedOffers = new Set<ToolOffer>()
@@ -183,6 +186,7 @@ export class RunningTurn implements Turn {
 
   emit(event: TurnEvent): void {
     if (event.type === 'gen_job' && event.job.src) this.noteFiles(event.job)
+    if (event.type === 'gen_start') this.ordered[event.kind === 'image' ? 'pictures' : 'videos'] += event.count
     this.start.emit(event)
   }
 
@@ -210,6 +214,16 @@ export class RunningTurn implements Turn {
   noteChange(): void {
     this.repeats.forget()
     this.start.changed?.()
+  }
+
+  /** The user has said this into the running turn. */
+  hearUser(said: readonly SteerMessage[]): void {
+    for (const { id, text } of said) {
+      this.dialogue.addNote(wrapSteerMessage(text))
+      this.emit({ type: 'steer', id, text })
+      this.separateNext = false
+    }
+    if (said.length > 0) this.engine.program.mediaOrders.forget(this.convId)
   }
 
   /** Has the model go on from its last answer. What the user keeps of it stands in a paragraph of its own. */

@@ -36,10 +36,3 @@ export const deepResearchPrompt = [
 /** For a teammate that plans first. Words alone leave it there, also those of a lead who approves. */
 export const howToLeavePlanMode =
   'you are still in plan mode and can change nothing. Once your plan is ready, or the lead has approved it, call exit_plan_mode with it: then you get all your tools and carry it out. If you need an answer first, end your turn with the question.'
-
-/** The page's own message that background work has news. */
-export function deliversNews(message: string): boolean {
-  return /\[Tavrin: (?:\(\w+\) )?(news from your background tasks|sub-agents working in the background have news)/.test(
-    message,
-  )
-}

@@ -1,8 +1,7 @@
 import { randomId } from '../../../shared/basics/random-id'
 import { ownNote } from '../../../shared/model-texts/own-notes'
-import { wrapSteerMessage } from '../requests/steering'
+import { deliversNews } from '../requests/cause'
 import { perTurn, type RunningTurn } from '../state/running-turn'
-import { deliversNews } from '../state/turn-texts'
 
 /** Gives the model what has come in since the last round: mail from agents, news of background work, the user's words. */
 export function hearNews(turn: RunningTurn): void {
@@ -16,11 +15,7 @@ function hearAll(turn: RunningTurn): void {
   else if (!turn.isMedia) hearBackgroundWork(turn)
   hearUndone(turn)
   if (turn.step === 0) return
-  for (const { id, text } of turn.engine.steering.take(turn.request.requestId)) {
-    turn.dialogue.addNote(wrapSteerMessage(text))
-    turn.emit({ type: 'steer', id, text })
-    turn.separateNext = false
-  }
+  turn.hearUser(turn.engine.steering.take(turn.request.requestId))
 }
 
 function hearUndone(turn: RunningTurn): void {

@@ -9,12 +9,12 @@ import { addBackgrounds, addFamilyGuidance, gatherOffers, noToolsNotice, offersS
 import { expandAttachmentParts } from '../media/attachments'
 import { withGenerationPrompt } from '../media/media-roads'
 import { leaveOutRefusedFiles } from '../media/refused-files'
+import { deliversNews } from '../requests/cause'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
 import { isSmallWindow } from '../state/turn-limits'
 import {
   deepResearchPrompt,
-  deliversNews,
   noToolsText,
   smallStepsPrompt,
   toolHonestyText,

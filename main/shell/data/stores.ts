@@ -7,6 +7,7 @@ import { ConversationStore } from './conversations/conversation-store'
 import { AgentRunStore } from './progress/agent-run-store'
 import { CheckpointStore } from './progress/checkpoint-store'
 import { SettingsStore } from './settings/settings-store'
+import { MediaOrderBook } from './usage/media-orders'
 import { UsageStore } from './usage/usage-store'
 import { finishWrites } from './writing/unfinished-writes'
 
@@ -20,6 +21,7 @@ export interface Stores {
   madeFiles: MadeFiles
   conversations: ConversationStore
   usage: UsageStore
+  mediaOrders: MediaOrderBook
   /** Progress of running turns, and of the sub-agents they started. */
   checkpoints: CheckpointStore
   agentRuns: AgentRunStore
@@ -37,12 +39,25 @@ export function openStores(dataDir: string): Stores {
   const unsentFiles = new UnsentFiles(dataDir, attachments)
   const madeFiles = new MadeFiles(dataDir, attachments, isDeleted)
   const [settings, usage] = [new SettingsStore(dataDir), new UsageStore(dataDir)]
+  const mediaOrders = new MediaOrderBook(dataDir)
   usage.forgetTitles(id => !existsSync(join(dataDir, 'conversations', `${id}.json`)))
   conversations.onDelete((id, notIts) => {
     checkpoints.dropConversation(id)
     agentRuns.drop(id)
     madeFiles.drop(id, notIts)
+    mediaOrders.forget(id)
     usage.forgetTitles(convId => convId === id)
   })
-  return { dataDir, settings, attachments, unsentFiles, madeFiles, conversations, usage, checkpoints, agentRuns }
+  return {
+    dataDir,
+    settings,
+    attachments,
+    unsentFiles,
+    madeFiles,
+    conversations,
+    usage,
+    mediaOrders,
+    checkpoints,
+    agentRuns,
+  }
 }
