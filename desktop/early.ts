@@ -9,6 +9,8 @@ import { findBrowser, type LaunchOptions, launchBrowser, type RunningBrowser } f
 import { type Door, openDoor } from './wire/door'
 
 export { facts } from './system/facts'
+export { occupy } from './system/occupied-folder.mjs'
+export { refusedFile } from './system/refused-file.mjs'
 export { claimSingleCopy } from './system/single-copy'
 
 /** To be handed to `startPlatform`. */

@@ -3,8 +3,10 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 
-const root = join(import.meta.dirname, '..')
+/** In words that an older Node understands, too: it has to come as far as to be told that it is too old. */
+export const root = fileURLToPath(new URL('..', import.meta.url))
 
 /** What the program needs from the system: how we notice that it is missing, and Debian's package for it. */
 const systemPackages = [
@@ -65,8 +67,7 @@ export async function setUp({ tests = false, bench = false } = {}) {
   if (/[#?]/.test(root)) fail(`Tavrin can't be built in a folder with "#" or "?" in its path. Please move it: ${root}`)
   const system = [...systemPackages, ...(tests ? testPackages : []), ...(bench ? benchPackages : [])]
   const results = await Promise.all([
-    // Who has the developer's packages keeps them.
-    installNpmPackages(root, tests || existsSync(join(root, 'node_modules/vitest'))),
+    installNpmPackages(root, tests || hasTools()),
     tests ? installNpmPackages(join(root, 'tests/components'), true) : true,
     process.platform === 'linux' ? installSystemPackages(system) : true,
   ])
@@ -80,11 +81,10 @@ export function fail(message) {
 
 /** False when it can't go on without them, which it has said then. */
 async function installNpmPackages(folder, withDev) {
-  const present = existsSync(join(folder, 'node_modules'))
-  if (present && !npmPackagesMissing(folder, withDev)) return true
+  if (!npmPackagesMissing(folder, withDev)) return true
   // Packages may run no scripts of their own: none of ours needs one.
   const args = [
-    present ? 'install' : 'ci',
+    existsSync(join(folder, 'node_modules')) ? 'install' : 'ci',
     '--ignore-scripts',
     '--no-audit',
     '--no-fund',
@@ -133,7 +133,10 @@ function wantedPackages(folder, withDev) {
   })
 }
 
-function npmPackagesMissing(folder, withDev) {
+/** Who has the developer's packages keeps them. */
+const hasTools = () => existsSync(join(root, 'node_modules/vitest'))
+
+export function npmPackagesMissing(folder = root, withDev = hasTools()) {
   return wantedPackages(folder, withDev).some(([path, entry]) => {
     try {
       return JSON.parse(readFileSync(join(folder, path, 'package.json'), 'utf8')).version !== entry.version

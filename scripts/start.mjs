@@ -1,29 +1,53 @@
 // npm start: sets up what is missing, builds when something changed, opens the window.
 //   --demo   with a practice model service on this computer
 //   --watch  rebuilds and reloads while you edit
+//   --build  only builds
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { fail, setUp } from './setup.mjs'
+import { setTimeout as wait } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+import { inspect } from 'node:util'
+import { isOccupied } from '../desktop/system/occupied-folder.mjs'
+import { refusedFile } from '../desktop/system/refused-file.mjs'
+import { fail, npmPackagesMissing, root, setUp } from './setup.mjs'
 import { builtMark, folders as shipped } from './shipped.mjs'
 
-const root = join(import.meta.dirname, '..')
-const [mode, ...rest] = process.argv[2]?.match(/^--(demo|watch)$/)
+const [mode, ...rest] = process.argv[2]?.match(/^--(demo|watch|build)$/)
   ? process.argv.slice(2)
   : ['', ...process.argv.slice(2)]
 
-await setUp()
-if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
-  fail('There is no display here. Start Tavrin from a desktop session, or under a virtual one: xvfb-run npm start')
+const howToQuit =
+  process.platform === 'darwin'
+    ? 'press ⌘Q in its window'
+    : 'close its window and, if its icon stays in the tray, right-click that and choose "Quit Tavrin" (退出 Tavrin)'
+
+try {
+  if (mode === '--build') await (await import('./build.mjs')).buildAll()
+  else await start()
+} catch (error) {
+  fail(refusedFile(error) ?? inspect(error))
 }
-if (mode === '--watch') {
-  const { watch } = await import('./watch.mjs')
-  await watch()
-} else {
-  if (sourcesNewerThan(join(root, 'dist', builtMark))) {
+
+async function start() {
+  let isRunning = await isOccupied(root)
+  if (isRunning && (mode === '--watch' || npmPackagesMissing() || sourcesChanged())) {
+    // One that has just been quit takes a moment to end.
+    for (let tries = 0; isRunning && tries < 15; tries++) {
+      await wait(200)
+      isRunning = await isOccupied(root)
+    }
+    if (isRunning) fail(`Tavrin is running, and its files would change under it. Quit it first: ${howToQuit}.`)
+  }
+  if (!isRunning) await setUp()
+  if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
+    fail('There is no display here. Start Tavrin from a desktop session, or under a virtual one: xvfb-run npm start')
+  }
+  if (mode === '--watch') return (await import('./watch.mjs')).watch()
+  if (sourcesChanged()) {
     console.log('Building …')
     // In a process of its own: this one stays as long as the window, and would keep the bundler's memory.
-    const build = spawnSync(process.execPath, [join(root, 'scripts/build.mjs')], { stdio: 'inherit' })
+    const build = spawnSync(process.execPath, [fileURLToPath(import.meta.url), '--build'], { stdio: 'inherit' })
     if (build.status !== 0) fail('The build failed (see above).')
   }
   if (mode === '--demo') await (await import('./run.mjs')).run('tests/demo.ts', rest)
@@ -43,7 +67,9 @@ function open(args) {
   child.on('exit', code => process.exit(code ?? 1))
 }
 
-function sourcesNewerThan(built) {
+/** Since the last build. */
+function sourcesChanged() {
+  const built = join(root, 'dist', builtMark)
   if (!existsSync(built)) return true
   const time = statSync(built).mtimeMs
   // A folder's own time tells of files that have gone or were renamed.

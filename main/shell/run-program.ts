@@ -3,7 +3,7 @@ import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { StartOptions } from '../../desktop'
-import { claimSingleCopy, facts, startBrowser } from '../../desktop/early'
+import { claimSingleCopy, facts, occupy, refusedFile, startBrowser } from '../../desktop/early'
 import { dataFolderIn, dataRootFromEnvironment, migrateDataFolder } from './data/data-folder'
 import { realPathOf } from './disk/folders'
 import { log, openMainLog } from './log'
@@ -50,6 +50,7 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, args: strin
     log('another instance is running; handing over')
     process.exit(0)
   }
+  await occupy(join(appDir, '..'))
   const migration = await migrateDataFolder(root, chosenRoot ? null : facts.appData)
   openMainLog(join(dataDir, 'logs'))
   process.on('uncaughtException', error => log('uncaughtException', error))
@@ -75,9 +76,11 @@ async function start({ version, appDir, loadAreas }: ProgramOptions, args: strin
 /** In the terminal, and in a dialog for all who have none. */
 async function tellOfFailure(error: unknown): Promise<void> {
   log('start failed:', error)
-  const reason = error instanceof Error ? error.message : String(error)
+  const refused = refusedFile(error)
+  const reason = refused ?? (error instanceof Error ? error.message : String(error))
   console.error(reason)
-  if (!isHeadless) await (await import('./open-program')).tellOfFailedStart(reason)
+  // Windows' dialogs need such files themselves.
+  if (!isHeadless && !refused) await (await import('./open-program')).tellOfFailedStart(reason)
 }
 
 function fileOf(args: string[], name: string): string | undefined {

@@ -1,0 +1,1 @@
+export function refusedFile(error: unknown): string | null
