@@ -449,6 +449,11 @@ export interface RequestOptions {
   /** No limit unless given. */
   timeoutMs?: number
   redirect?: 'follow' | 'manual'
+  /**
+   * Asked of each address, in numbers, before anything is sent there, redirects too. A proxy looks up names by itself: of
+   * these, it is asked what we find.
+   */
+  mayReach?(address: string): boolean
 }
 
 // The desktop around us

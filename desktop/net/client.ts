@@ -1,3 +1,5 @@
+import { lookup } from 'node:dns/promises'
+import { isIP } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import { Agent, buildConnector, type Dispatcher, fetch as request, WebSocket as Socket } from 'undici'
 import type { Net, RequestOptions } from '../api'
@@ -12,11 +14,14 @@ const agentOptions = {
   bodyTimeout: 0,
   keepAliveTimeout: 30_000, // the steps of a turn follow each other; a new secure connection can cost half a second
 }
+/** One request, then the connection ends. */
+const onlyOnce = { pipelining: 0 }
 const mostRedirects = 20
 /** Idle connections are kept for less, but no clock of theirs runs while the computer sleeps. */
 const asleepAfter = 5 * 60_000
 
 type Step = Pick<RequestOptions, 'method' | 'headers' | 'body' | 'signal'>
+type Fence = RequestOptions['mayReach']
 
 /** The program's own requests. They take the same routes as its pages. */
 export function createNet(routes: Routes): Net {
@@ -37,11 +42,15 @@ export function createNet(routes: Routes): Net {
     if (hasMoved || last.at - before.at > asleepAfter) connectAnew()
   }
 
-  async function ask(url: URL, { body, ...rest }: Step) {
+  async function ask(url: URL, { body, ...rest }: Step, mayReach: Fence) {
     leaveDeadConnections()
     const step = { ...rest, body: typeof body === 'function' ? whileWanted(body(), rest.signal) : body }
     const proxy = url.protocol === 'http:' ? await routes.to(url.hostname, false) : null
-    if (!proxy || proxy.kind === 'socks5') return request(url, { ...step, ...howToAsk, dispatcher: agent })
+    if (!proxy || proxy.kind === 'socks5') {
+      const dispatcher = mayReach ? agentAlong(routes, mayReach) : agent
+      return request(url, { ...step, ...howToAsk, dispatcher })
+    }
+    await assertOpen(bare(url.hostname), mayReach)
     const headers = { ...step.headers, ...loginHeader(proxy.login), host: url.host }
     return request(url, { ...step, ...howToAsk, headers, dispatcher: plainThrough(proxy) }).catch(error => {
       // A refused login (407) is the one failure that fetch reports without any reason.
@@ -54,7 +63,7 @@ export function createNet(routes: Routes): Net {
     let step: Step = { method: o.method, headers: o.headers, body: o.body, signal: limits(o) }
     for (let redirects = 0; ; redirects++) {
       step = loggedIn(step, url)
-      const response = await ask(url, step)
+      const response = await ask(url, step, o.mayReach)
       const next = o.redirect === 'manual' ? null : redirectOf(response)
       if (!next) return answer(response, url)
       await response.body?.cancel()
@@ -93,21 +102,33 @@ async function* whileWanted(pieces: AsyncIterable<Uint8Array>, signal?: AbortSig
   }
 }
 
-function agentAlong(routes: Routes): Agent {
+/** For names that a proxy looks up. One that only the proxy knows passes. */
+async function assertOpen(host: string, mayReach: Fence): Promise<void> {
+  if (!mayReach) return
+  const found = isIP(host) ? [{ address: host }] : await lookup(host, { all: true }).catch(() => [])
+  if (!found.every(({ address }) => mayReach(address))) throw new NetError('ERR_BLOCKED_BY_CLIENT')
+}
+
+function agentAlong(routes: Routes, mayReach?: Fence): Agent {
   let connector: buildConnector.connector | undefined
   // The certificates are read for the first secure connection, not in one piece with this library.
   const secured = () => (connector ??= buildConnector({ secureContext: trust() }))
   return new Agent({
     ...agentOptions,
+    ...(mayReach && onlyOnce),
     connect: (o, callback) => {
       const secure = o.protocol === 'https:'
       const target = { host: bare(o.hostname), port: Number(o.port) || (secure ? 443 : 80) }
       routes
         .to(o.hostname, secure)
         .then(async route => {
+          if (route) await assertOpen(target.host, mayReach)
           const socket = await dial(target, route)
-          if (!route) routes.note(target.host, socket)
-          return socket
+          if (route) return socket
+          routes.note(target.host, socket)
+          if (mayReach?.(socket.remoteAddress ?? '') !== false) return socket
+          socket.destroy()
+          throw new NetError('ERR_BLOCKED_BY_CLIENT')
         })
         .then(
           socket => (secure ? secured()({ ...o, httpSocket: socket }, callback) : callback(null, socket)),
@@ -121,7 +142,7 @@ function agentAlong(routes: Routes): Agent {
 function plainThrough(proxy: ProxyServer): Dispatcher {
   return new Agent({
     ...agentOptions,
-    pipelining: 0, // one request, then the connection ends
+    ...onlyOnce,
     connect: (_, callback) => {
       dialProxy(proxy).then(
         socket => callback(null, socket),

@@ -147,6 +147,21 @@ describe('requests', () => {
     expect([manual.status, manual.headers.get('location')]).toEqual([302, '/x'])
   })
 
+  it.each(['', 'http', 'socks5'])('stay away from what they may not reach, also after a redirect (%s)', async kind => {
+    const url = `${kind}://me:word@127.0.0.1:${proxies[kind]?.port}`
+    routes.choose(kind ? { mode: 'custom', url } : { mode: 'direct' })
+    // A proxy is never asked for this computer.
+    const host = kind ? '192.0.2.1' : `127.0.0.1:${port}`
+    const paths: (string | undefined)[] = []
+    const note = ({ url }: { url?: string }) => paths.push(url)
+    server.on('request', note)
+    const asked: string[] = []
+    const mayReach = (address: string) => asked.push(address) === 1
+    await expect(net.fetch(`http://${host}/?to=/private`, { mayReach })).rejects.toThrow('ERR_BLOCKED_BY_CLIENT')
+    expect([asked, paths]).toEqual([Array(2).fill(host.replace(/:.*/, '')), ['/?to=/private']])
+    server.off('request', note)
+  })
+
   it('log in with what the address says, at its host only', async () => {
     routes.choose({ mode: 'custom', url: `http://me:word@127.0.0.1:${proxies.http?.port}` })
     const loginAt = async (to: string) => {

@@ -37,7 +37,7 @@ export interface IdleEngine {
   turns: ConversationTurns
   undone: UndoneWork
   /** Keeps the media that come inside answers; one for each turn. */
-  openMedia(signal: AbortSignal): TurnMedia
+  openMedia(signal: AbortSignal, service: string): TurnMedia
   runTurn(start: TurnStart): Promise<void>
   notes: AgentNotes
   local: LocalModels

@@ -29,7 +29,7 @@ export function setup(program: Program, { forTurns, watchers, tasks, ...areas }:
     steering: new SteerQueue(),
     turns: new ConversationTurns(convId => requests.tellQuiet(convId)),
     undone: new UndoneWork(),
-    openMedia: signal => new MediaSink(program, signal),
+    openMedia: (signal, service) => new MediaSink(program, signal, service),
     async runTurn(start) {
       const [{ runTurn }, areas] = await Promise.all([import('./steps/steps'), (turnAreas ??= forTurns())])
       await runTurn({ ...engine, ...areas }, start)

@@ -165,7 +165,8 @@ function totalOf(headers: Headers, from: number): number {
 function isFinal(error: unknown): boolean {
   if (error instanceof DownloadRefused)
     return error.status >= 400 && error.status < 500 && ![408, 429].includes(error.status)
-  return error instanceof DownloadUnwanted || isDiskFull(error)
+  const isForbidden = error instanceof Error && error.message === 'ERR_BLOCKED_BY_CLIENT'
+  return error instanceof DownloadUnwanted || isForbidden || isDiskFull(error)
 }
 
 interface HttpsRules {

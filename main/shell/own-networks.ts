@@ -1,5 +1,8 @@
-import { BlockList } from 'node:net'
+import { lookup } from 'node:dns/promises'
+import { BlockList, isIP } from 'node:net'
 import { networkInterfaces } from 'node:os'
+import type { Net } from '../../desktop'
+import { within } from '../../shared/pacing/within'
 
 /** Neither 198.18.0.0/15 nor fc00::/8: some proxies answer every name with an address from there. */
 const ownNetworks = new BlockList()
@@ -13,3 +16,24 @@ for (const range of [...ranges, '192.168.0.0/16', '::/127', 'fd00::/8', 'fe80::/
 export const isInOwnNetwork = (address: string) =>
   ownNetworks.check(address, address.includes(':') ? 'ipv6' : 'ipv4') ||
   Object.values(networkInterfaces()).some(found => found?.some(own => own.address === address))
+
+const lookupTakesMs = 3000
+
+/** In numbers. None for a name that only a proxy knows. */
+export async function addressesOfName(host: string): Promise<string[]> {
+  if (isIP(host)) return [host]
+  const found = lookup(host, { all: true }).catch(() => [])
+  return (await within(lookupTakesMs, found, () => [])).map(({ address }) => address)
+}
+
+/**
+ * Fetches what a service names. Nothing on this computer or in its network is a stranger's to name: its answers would go
+ * to them. A service that lies there itself may.
+ */
+export function fetchFor(service: string, { fetch }: Pick<Net, 'fetch'>): Net['fetch'] {
+  return async (address, options) => {
+    const host = URL.canParse(service) ? new URL(service).hostname.replace(/^\[|\]$/g, '') : ''
+    const isNear = host !== '' && (await addressesOfName(host)).some(isInOwnNetwork)
+    return fetch(address, { ...options, ...(!isNear && { mayReach: found => !isInOwnNetwork(found) }) })
+  }
+}

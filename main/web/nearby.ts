@@ -1,13 +1,11 @@
-import { lookup } from 'node:dns/promises'
 import { isIP } from 'node:net'
 import type { Net, PageSource } from '../../desktop'
-import { within } from '../../shared/pacing/within'
 import { translate } from '../../shared/texts/translate'
 import { modeOf, termsOf } from '../../shared/tools/leave'
 import { Refusal } from '../../shared/tools/tool-failure'
 import type { ToolCard, Turn } from '../chat'
 import { typedTexts } from '../models'
-import { isInOwnNetwork } from '../shell'
+import { addressesOfName, isInOwnNetwork } from '../shell'
 import { hostOf, isThisComputer, placeOf, placesIn } from './places'
 
 /** The commands that conversations have started. */
@@ -116,11 +114,4 @@ export class Nearby {
     else if (addresses.length > 0) this.outside.add(placeOf(address))
     return near !== undefined
   }
-}
-
-const lookupTakesMs = 3000
-
-async function addressesOfName(host: string): Promise<string[]> {
-  const found = lookup(host, { all: true }).catch(() => []) // a proxy may know it
-  return (await within(lookupTakesMs, found, () => [])).map(({ address }) => address)
 }

@@ -22,6 +22,8 @@ const longestWords = 2000
 export function setup({ platform, dataDir }: Program, nearby: Nearby): Web {
   const reader = new HiddenReader(platform.hidden)
   const cache = new PageCache(join(dataDir, 'cache/pages'))
+  // A service can say anything of a page: what it tells serves the check of quotes alone, and only where we know no better.
+  const told = new PageCache(join(dataDir, 'cache/pages-told'))
   answerRequests(platform.channels, webRequests, {
     testSearch: async (_, query, settings) => {
       const { searchWeb } = await import('./search/search-web')
@@ -30,12 +32,14 @@ export function setup({ platform, dataDir }: Program, nearby: Nearby): Web {
     },
     async passage(_, address, claim, quote) {
       const { findPassage } = await import('./passages/find-passage')
-      const page = cache.cachedPageAnyAge(address)
+      const page = cache.cachedPageAnyAge(address) ?? told.cachedPageAnyAge(address)
       return page && findPassage(page, claim.slice(0, longestWords), quote.slice(0, longestWords))
     },
   })
-  setTimeout(() => void cache.prunePageCache(), pruneAfterMs).unref()
-  return { reader, cache, nearby, keepPage: page => cache.cachePage(page.url, page) }
+  setTimeout(() => {
+    for (const one of [cache, told]) void one.prunePageCache()
+  }, pruneAfterMs).unref()
+  return { reader, cache, nearby, keepPage: page => told.cachePage(page.url, page) }
 }
 
 function fail(error: unknown): never {

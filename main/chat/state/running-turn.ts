@@ -129,7 +129,7 @@ export class RunningTurn implements Turn {
     this.style = apiStyleOf(this.settings.providers, request)
     this.ownLedger = engine.notes.ledgerOf(request)
     this.media = sub?.index ?? new MediaList(request.media)
-    this.answerMedia = engine.openMedia(signal)
+    this.answerMedia = engine.openMedia(signal, baseURL)
     this.repeats = new RepeatGuard(this.isOllama ? 1 : 2)
     this.limits = this.measureLimits()
   }

@@ -1,4 +1,5 @@
 import { setMaxListeners } from 'node:events'
+import type { MediaRoute } from '../../../shared/media/media-route'
 import { translate } from '../../../shared/texts/translate'
 import { log, MediaSink } from '../../shell'
 import type { MediaTask, Progress, Workshop } from '../services'
@@ -9,6 +10,7 @@ const lookForRoomEveryMs = 10_000
 /** `tell` hears what is new: at once when the stage changes or all is there, else a few times a second. */
 export function startMaking(
   workshop: Workshop,
+  { provider }: Pick<MediaRoute, 'provider'>,
   signal: AbortSignal,
   tell: (report: Progress) => void = () => {},
 ): MediaTask {
@@ -18,7 +20,7 @@ export function startMaking(
   const making: MediaTask = {
     workshop,
     signal,
-    sink: new MediaSink(workshop, signal, () => {
+    sink: new MediaSink(workshop, signal, provider.baseURL, () => {
       if (last?.stage !== 'full') log('gen: the disk is full, the result waits for room')
       making.progress({ stage: 'full', label: translate('磁盘满了，腾出空间就会存下来') })
       return workshop.pause(lookForRoomEveryMs, signal)

@@ -37,9 +37,9 @@ export async function pictureViaImagesApi(workshop: Workshop, job: GenerationJob
   return srcs.length > 0
 }
 
-function makingFor(workshop: Workshop, { signal, emit }: GenerationJob): MediaTask {
+function makingFor(workshop: Workshop, { route, signal, emit }: GenerationJob): MediaTask {
   const tell = ({ label, pct }: Progress) => emit({ type: 'progress', label, ...(pct !== undefined && { pct }) })
-  return startMaking(workshop, signal, tell)
+  return startMaking(workshop, route, signal, tell)
 }
 
 async function editFiles({ attachments }: Workshop, edit: PictureEdit): Promise<MultipartFile[]> {

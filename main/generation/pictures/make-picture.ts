@@ -31,7 +31,7 @@ export function makePicture(
   order: PictureOrder,
   tell: (change: Partial<GenJob>) => void,
 ): Promise<MadeMedia> {
-  const making = startMaking(workshop, order.signal, report => {
+  const making = startMaking(workshop, order.route, order.signal, report => {
     if (report.stage === 'full') tell({ status: 'running', ...report })
     else if (report.taskId) tell({ taskId: report.taskId }) // by which it can be fetched whatever happens now
   })

@@ -5,7 +5,15 @@ import { markdownMediaSources } from '../../../shared/media/media-markdown'
 import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'
 import { authHeaders, describeRequestError, errorMessage, HttpError } from '../../models'
-import { type Download, DownloadRefused, DownloadStalled, DownloadUnwanted, downloadWithResume, log } from '../../shell'
+import {
+  type Download,
+  DownloadRefused,
+  DownloadStalled,
+  DownloadUnwanted,
+  downloadWithResume,
+  fetchFor,
+  log,
+} from '../../shell'
 import type { MediaTask } from '../services'
 import type { Service } from './call-service'
 import { ResultGone, ResultRefused } from './errors'
@@ -46,7 +54,7 @@ export async function fetchResult(making: MediaTask, maker: Maker, kind: Kind, u
   if (failure instanceof ResultRefused) failure.url = url
   // A signed address may take no key beside its signature: then it is asked once more, without one.
   if (hasCopy || (failure instanceof ResultGone && failure.status !== 400)) throw failure
-  const stored = await sink.fetchRemote(url)
+  const stored = await sink.fetchRemote(url, maker.baseURL)
   signal.throwIfAborted()
   if (stored) return attachmentUrl(stored)
   if (failure instanceof ResultRefused) throw failure
@@ -68,6 +76,7 @@ async function download(making: MediaTask, maker: Maker, kind: Kind, url: string
   const named = workshop.attachments.draftPath(url)
   const path = growing.has(named) ? workshop.attachments.draftPath() : named
   growing.add(path)
+  const fetch = fetchFor(maker.baseURL, workshop.platform.net)
   const stallMs = Number(process.env.TAVRIN_VIDEO_STALL_MS) || 45_000
   try {
     const fetching: Download = {
@@ -86,7 +95,7 @@ async function download(making: MediaTask, maker: Maker, kind: Kind, url: string
         log('video: fetching it stopped at', `${(got / 1024 ** 2).toFixed(1)} MB:`, reason, '— carrying on')
       },
     }
-    const length = await sink.withRoom(() => downloadWithResume(workshop.platform.net, fetching))
+    const length = await sink.withRoom(() => downloadWithResume({ fetch }, fetching))
     const [src] =
       length < smallest ? [] : markdownMediaSources(await sink.keepDraft(path, '', kind === 'video' ? 'mp4' : 'png'))
     if (src) return src

@@ -8,9 +8,10 @@ import { finishVideoTicket, routeOfTicket, type StartedVideo } from './video-job
 /** Ends a slot whose job the service had before we came: from an earlier run, or one that is fetched again. */
 export async function followTicket(workshop: Workshop, started: StartedVideo, slot: BackgroundSlot): Promise<void> {
   const { ticket } = started
-  const release = workshop.slots.claim(routeOfTicket(workshop, ticket).provider.id)
+  const route = routeOfTicket(workshop, ticket)
+  const release = workshop.slots.claim(route.provider.id)
   try {
-    const made = await finishVideoTicket(startMaking(workshop, slot.signal, slot.update), started)
+    const made = await finishVideoTicket(startMaking(workshop, route, slot.signal, slot.update), started)
     slot.end(doneGenJob(made), made.usage)
   } catch (error) {
     slot.end(notFetched(error, ticket.model, slot.signal))

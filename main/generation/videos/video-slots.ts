@@ -104,7 +104,9 @@ export class VideoSlot {
 
   private make(onState: (state: 'handed' | 'waiting') => void): Promise<MadeMedia> {
     const { route, input, convId } = this.order
-    const making = startMaking(this.workshop, this.stop.signal, report => this.tell({ status: 'running', ...report }))
+    const making = startMaking(this.workshop, route, this.stop.signal, report =>
+      this.tell({ status: 'running', ...report }),
+    )
     const onWait = () => {
       this.isAtService = false
       if (this.isUnwanted) return this.stop.abort() // turned away after all, so nothing is lost

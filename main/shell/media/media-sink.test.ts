@@ -1,8 +1,12 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { picture } from '../../../desktop/fake'
+import { createNet } from '../../../desktop/net/client'
+import { Routes, straight } from '../../../desktop/net/routes'
 import { AttachmentStore } from '../data/attachments/attachment-store'
 import { MediaSink } from './media-sink'
 
@@ -52,6 +56,28 @@ test.each([
   expect(await sink.toMarkdown('file:///etc/hosts')).toBe('')
   expect(await sink.saveDataUrl('data:image/png;base64,QUJD')).toBeNull()
   expect(readdirSync(join(dir, 'attachments'))).toEqual([])
+})
+
+test('a service from outside has nothing fetched from this network, whatever its name; one that lies here does', async () => {
+  const asked: string[] = []
+  const server = createServer(({ headers }, response) => {
+    asked.push(headers.host ?? '')
+    response.end(png)
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void server.close())
+  const { port } = server.address() as AddressInfo
+  const platform = { net: createNet(new Routes(async () => straight)), pictures: { decode: async () => decoded } }
+  const services = { attachments: new AttachmentStore(dir), platform }
+  const keptFor = async (service: string) => {
+    const sink = new MediaSink(services, new AbortController().signal, service)
+    const shown = await Promise.all(
+      ['localhost', '127.0.0.1'].map(host => sink.toMarkdown(`http://${host}:${port}/a.png`)),
+    )
+    return shown.map(storedIn).filter(Boolean).length
+  }
+  expect([await keptFor('https://192.0.2.1/v1'), asked]).toEqual([0, []])
+  expect(await keptFor('http://localhost:1/v1')).toBe(2)
 })
 
 test('a drawing without a label keeps its kind, and TIFF becomes a picture that can be shown', async () => {

@@ -7,6 +7,7 @@ import { wavOf } from '../../../shared/media/wav'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { AttachmentStore } from '../data/attachments/attachment-store'
 import { isDiskFull } from '../disk/late-writes'
+import { fetchFor } from '../own-networks'
 import { extensionOfType } from './content-types'
 import { openDataUrl } from './data-url'
 import { type MediaFacts, probeMediaFile, sniffMediaExtension } from './probe-media'
@@ -37,6 +38,8 @@ export class MediaSink {
   constructor(
     private readonly services: SinkServices,
     private readonly signal: AbortSignal,
+    /** The address of the service whose answers it keeps. */
+    private readonly service = '',
     /** Resolves when a full disk may have room again. Without it, what finds no room is given up. */
     private readonly waitForRoom?: () => Promise<void>,
   ) {}
@@ -104,13 +107,13 @@ export class MediaSink {
   }
 
   /** Answers the stored name, or null for what cannot be had or is no medium: a page, an error, too much. */
-  fetchRemote(address: string): Promise<string | null> {
-    return this.withRoom(() => this.fetch(address)).catch(() => null)
+  fetchRemote(address: string, service = this.service): Promise<string | null> {
+    return this.withRoom(() => this.fetch(address, service)).catch(() => null)
   }
 
-  private async fetch(address: string): Promise<string | null> {
+  private async fetch(address: string, service: string): Promise<string | null> {
     const kind = mediaKindOf(address)
-    const response = await this.services.platform.net.fetch(address, {
+    const response = await fetchFor(service, this.services.platform.net)(address, {
       signal: this.signal,
       timeoutMs: kind === 'video' ? 300_000 : 90_000,
     })
