@@ -25,7 +25,8 @@ import type { ElementLocation, FormFacts, PressFacts } from './records'
 /** A longer text is no question, but a page, or the terms in a dialog that asks one. */
 const longestQuestion = 1500
 const longestDialog = 30_000
-const searching = /(?<!re)search|query|^q$|搜索|查找|查询|検索|검색|\bsuch(e|en|st)\b|recherche|busca|cerca|поиск/i
+const searching =
+  /(?<!re)search|query|filter|^q$|搜索|查找|查询|筛选|検索|검색|\bsuch(e|en|st)\b|recherche|busca|cerca|поиск/i
 const toWriteIn = 'input:not([type=hidden], [type=submit], [type=button], [type=image], [type=checkbox], [type=radio])'
 
 /**

@@ -4,7 +4,7 @@ import { needsSubmitConfirmation } from './submit-rules'
 
 const form = { submits: true, posts: false, gets: false, search: false, password: false, fields: 2, button: 'Next' }
 const asking = (words: string) => ({ dialog: { words, buttons: ['Yes', 'No'], onlyAsks: true } })
-const link = { role: 'link', tag: 'a', leadsAway: true }
+const link = { role: 'link', tag: 'a' }
 const field = { role: 'textbox', tag: 'input' }
 const tick = { role: 'checkbox', tag: 'input', form: { ...form, submits: false, fields: 1, button: 'Yes' } }
 
@@ -23,6 +23,7 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
   ['Go', { form: { ...form, submits: false } }, 'click', null],
   ['Next', { form }, 'click', null],
   ['Rent HD $3.99', {}, 'click', 'pay'],
+  ['Rent HD $3.99', { ...link, leadsAway: false }, 'click', 'pay'],
   ['Lamp 48 €', link, 'click', null],
   ['Facebook', link, 'click', null],
   ['12 comments', link, 'click', null],
@@ -67,6 +68,7 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
     title: '',
     form: null,
     dialog: null,
+    leadsAway: true,
     ...facts,
   } as ElementLocation
   const submission = needsSubmitConfirmation(element, how === 'enter', 'auto')

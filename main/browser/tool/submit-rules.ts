@@ -102,7 +102,8 @@ function pressOn(element: ElementLocation, mode: ApprovalMode, told?: Told): Sub
   const name = asRead(hasSign ? `${element.title} ${element.name}` : element.name)
   const isShort = name.length <= longestCommand
   // In other languages, shops have the same words for the way to their goods: there, links and cards only lead on.
-  const isButton = role === 'button' || (role === '' && isShort)
+  const isNamedButton = role === 'button' || (!isFree && role === 'link' && !element.leadsAway)
+  const isButton = isNamedButton || (role === '' && isShort)
   const isHelp = !isFree && name.endsWith('?') && (tellsAbout.test(name) || /[哪怎么何]/.test(name))
   const says = (words: RegExp, others: RegExp) => {
     if (isHelp) return false
@@ -116,7 +117,7 @@ function pressOn(element: ElementLocation, mode: ApprovalMode, told?: Told): Sub
   const ask = (kind: Kind) => ({ kind, what: name, question })
   if (says(payWords, inOtherLanguages.pay)) return ask('pay')
   if (question) return ask(isFree ? 'delete' : (costOf(`${question}\n${name}`) ?? 'send'))
-  if (!isFree && told !== 'nothing' && role === 'button' && price.test(name)) return ask('pay')
+  if (!isFree && told !== 'nothing' && isNamedButton && price.test(name)) return ask('pay')
   if (says(deleteWords, inOtherLanguages.delete) || (hasSign && bin.test(name))) return ask('delete')
   if (!isFree && refuses.test(name) && saving.test(name)) return ask('delete') // what isn't saved is lost
   // What has the keyboard inside a frame can't be seen, and shops keep their tills in frames.
@@ -125,7 +126,6 @@ function pressOn(element: ElementLocation, mode: ApprovalMode, told?: Told): Sub
     if (form.gets || onlyLeadsOn(name, form)) return null
     if (sendsMuch(form)) return ask('send')
   }
-  const acts = isButton || (role === 'link' && !element.leadsAway) || tag === 'input'
   const sends = says(sendWords, inOtherLanguages.send) || (!inNotice && says(agreeWords, inOtherLanguages.send))
-  return acts && isShort && sends ? ask('send') : null
+  return (isButton || tag === 'input') && isShort && sends ? ask('send') : null
 }

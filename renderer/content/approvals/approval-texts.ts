@@ -49,13 +49,13 @@ function textsOfRisk(approval: ApprovalRequest, part: ToolPart): ApprovalTexts {
       const { kind, once, site } = approval
       const tip = translate(
         kind === 'delete'
-          ? '这次对话里，在「{0}」里删除不再询问'
+          ? '这次对话里，在「{0}」上删除、取消不再询问（付款仍会问）'
           : '这次对话里，在「{0}」上提交、发送不再询问（删除和付款仍会问）',
         site,
       )
       return {
         ...usual,
-        headline: translate(kind === 'send' ? '这一步会在网页上提交或发送，需要你确认' : computerHeadlines[kind]),
+        headline: translate(browserHeadlines[kind]),
         ...(!once && { session: { label: forThisChat, tip } }),
       }
     }
@@ -129,6 +129,12 @@ function headline({ risk }: ApprovalRequest, { name }: ToolPart): string {
   if (name === 'scheduled_task_create') return translate('模型想新建一个定时任务，需要你确认')
   if (name === 'scheduled_task_update') return translate('模型想修改一个定时任务，需要你确认')
   return translate('模型{0}，需要你确认', translate(riskVerbs[risk] ?? ''))
+}
+
+const browserHeadlines = {
+  pay: '这一步可能会付款，需要你确认',
+  delete: '这一步会在网页上删除或取消，需要你确认',
+  send: '这一步会在网页上提交或发送，需要你确认',
 }
 
 const computerHeadlines = {
