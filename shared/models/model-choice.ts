@@ -1,5 +1,6 @@
 import type { Settings } from '../settings/settings'
 import { isGone } from './model-end'
+import { isChatModel } from './model-kinds'
 import { needsApiKey } from './provider-presets'
 import type { ModelChoice, ModelRef } from './providers'
 
@@ -21,7 +22,7 @@ export function hasUsableModel(settings: Pick<Settings, 'providers'>): boolean {
 
 /**
  * The model that a pointer means now. When that one has gone, it is the same of another service: services that were set
- * up anew, as on another computer, are others to the chats that come from before. Failing that, the first there is.
+ * up anew, as on another computer, are others to the chats that come from before. Failing that, the first that chats.
  * A service that lacks its key stands in only where all do: then the missing key is named.
  */
 export function resolveModelChoice(
@@ -38,6 +39,7 @@ export function resolveModelChoice(
     // The local engine holds one model, whose id changes with what is loaded.
     ofProvider.find(({ provider }) => provider.preset === 'kilnor') ??
     others.find(({ model }) => model.id === ref?.model) ??
+    others.find(({ model }) => isChatModel(model)) ??
     others[0]
   )
 }

@@ -6,6 +6,7 @@ import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import type { ChatEvent, TurnEvent } from '../../../shared/chat/turn-events'
 import type { ModelRef } from '../../../shared/models/providers'
 import type { ConversationCron, ScheduledTask } from '../../../shared/schedule'
+import type { Settings } from '../../../shared/settings/settings'
 import { modeOf } from '../../../shared/tools/leave'
 import type { ApprovalRequest } from '../../../shared/tools/tool'
 import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
@@ -425,6 +426,52 @@ test('neither a prompt on a timer nor a scheduled task goes from this computer t
   expect(requests()).toMatchObject([{ providerId: 'online' }])
 })
 
+const painter = { id: 'a-picture-model', enabled: true, vision: false, caps: { image: true } }
+const paints = (more: Partial<Settings> = {}): Settings => ({
+  ...practice.settings,
+  providers: [{ ...provider, models: [painter, ...provider.models] }],
+  defaultModel: { providerId: provider.id, model: painter.id },
+  ...more,
+})
+
+test('a scheduled task goes to a model that makes pictures only where the user gave it that one', async () => {
+  practice.settings = paints()
+  await loadPage()
+  const online = { ...provider, baseURL: 'https://models.test/v1' }
+  const ranOn = async (model: string | null, more?: Partial<Settings>) => {
+    if (more) practice.settings = paints(more)
+    if (more) await loadPage()
+    const ref = model && { providerId: provider.id, model }
+    const task = { id: 'task', name: 'Daily', prompt: 'Tidy up', model: ref, history: [] as unknown } as ScheduledTask
+    practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
+    await pass()
+    return requests().at(-1)?.model
+  }
+  expect([await ranOn(null), await ranOn(painter.id)]).toEqual(['model-a', painter.id])
+  expect(await ranOn('gone', { providers: [{ ...online, models: [painter, ...provider.models] }] })).toBe('model-a')
+  const others = { ...online, id: 'online' }
+  expect(await ranOn(null, { providers: [{ ...provider, models: [painter] }, others] })).toBeUndefined()
+  expect(practice.main.callsOf('scheduleRan')).toMatchObject([[{ status: 'failed' }]])
+})
+
+test('a chat with a model that makes pictures tells what is due, also while it is open, and repeats its own loop', async () => {
+  practice.settings = paints()
+  const page = await loadPage()
+  practice.main.answers.cronLoop = () => ({ prompt: 'a cat', id: 'own', label: '5m', nextAt: 1 })
+  const { request, convId } = await ask(page, '/loop 5m a cat')
+  tell(request, text('ok'), done)
+  await pass(400)
+  const told = () => page.getStoreState().toasts.filter(({ kind }) => kind === 'info')
+  comesDue({ id: 'a', convId, prompt: 'water', kind: 'reminder' })
+  comesDue({ id: 'b', convId, prompt: 'Look at the mail', kind: 'cron' })
+  await pass(400)
+  expect(told()).toMatchObject([{ text: 'Reminder: water' }, { text: expect.stringContaining('Look at the mail') }])
+  expect([requests().length, practice.due]).toEqual([1, []])
+  comesDue({ id: 'own', convId, prompt: 'a cat', kind: 'loop', recurring: true })
+  await pass(400)
+  expect(requests()).toHaveLength(2)
+})
+
 test('a prompt on a timer also comes after a turn that failed and gave unread words back', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'hi')
@@ -445,6 +492,7 @@ test('prompts on timers and scheduled tasks that find no model say so, each of t
   await pass(100)
   const task = { id: 'task', name: 'Daily', prompt: 'Tidy up' } as ScheduledTask
   practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
+  await pass()
   expect(page.getStoreState().toasts).toMatchObject([
     { kind: 'error', text: expect.stringMatching(/water a.*No models/) },
     { kind: 'error', text: expect.stringContaining('water b') },

@@ -55,12 +55,16 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
   else notifyUser({ ...note, hiddenOnly: news.length === 0 && Date.now() - variant.createdAt <= longTurnMs })
 }
 
-/** For what the user wants to be told at its time: in this window, too, while something else is open in it. */
-export function notifyEverywhere(note: DesktopNote & { convId: string }): void {
+/**
+ * For what the user wants to be told at its time: in this window, too, while something else is open in it. `unanswered`:
+ * the chat itself will show nothing of it.
+ */
+export function notifyEverywhere(note: DesktopNote & { convId: string }, unanswered = false): void {
   notifyUser(note)
   void markUnseen(note.convId)
-  if (!document.hidden) tellHere(note)
-  else document.addEventListener('visibilitychange', () => tellHere(note), { once: true }) // the user comes back
+  const tell = () => tellHere(note, unanswered)
+  if (!document.hidden) tell()
+  else document.addEventListener('visibilitychange', tell, { once: true }) // the user comes back
 }
 
 /** Notices go away; the chat stays marked until it is opened. */
@@ -70,10 +74,10 @@ async function markUnseen(convId: string): Promise<void> {
   updateConversation(convId, conversation => ({ ...conversation, unseen: true }), { meta: true, save: 'later' })
 }
 
-function tellHere({ convId, title, body }: DesktopNote & { convId: string }): void {
+function tellHere({ convId, title, body }: DesktopNote & { convId: string }, unanswered: boolean): void {
   const { currentId, settingsTab, streaming } = getStoreState()
   const isOpen = currentId === convId && settingsTab === null
-  if (isOpen && !streaming[convId]) return
+  if (isOpen && !streaming[convId] && !unanswered) return
   const action = isOpen ? undefined : { label: translate('打开'), run: () => void openConversation(convId) }
   showToast(translate('{0}：{1}', title, ellipsize(oneLine(body), 300)), 'info', { action, of: convId, life: 15_000 })
 }

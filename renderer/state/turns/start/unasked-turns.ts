@@ -3,10 +3,11 @@
 import { monthLabel } from '../../../../shared/basics/format'
 import { randomId } from '../../../../shared/basics/random-id'
 import { ellipsize, oneLine } from '../../../../shared/basics/values'
-import type { Conversation, SentMessage } from '../../../../shared/chat/conversation'
+import { activeVariant, type Conversation, type SentMessage } from '../../../../shared/chat/conversation'
 import { staysHere } from '../../../../shared/models/endpoints'
-import { resolveModelChoice } from '../../../../shared/models/model-choice'
+import { livingModels, resolveModelChoice } from '../../../../shared/models/model-choice'
 import { isChatModel } from '../../../../shared/models/model-kinds'
+import { needsApiKey } from '../../../../shared/models/provider-presets'
 import type { ModelChoice, ModelRef } from '../../../../shared/models/providers'
 import type { ConversationCron, ScheduledTask, ScheduleRun } from '../../../../shared/schedule'
 import { plainPreview } from '../../../../shared/texts/plain-preview'
@@ -30,7 +31,15 @@ import { faultOf, startTurn, type TurnOptions } from './start-turn'
 
 /** A reminder comes on time, also while its conversation is busy or no model answers. */
 export function cronFired({ kind, convId, title, prompt }: ConversationCron): void {
-  if (kind === 'reminder') notifyEverywhere({ title: translate('提醒'), body: title ?? plainPreview(prompt), convId })
+  const open = getStoreState().cache[convId]
+  const unanswered = open !== undefined && isForPictures(usableModel(open.modelRef))
+  if (kind === 'reminder')
+    notifyEverywhere({ title: translate('提醒'), body: title ?? plainPreview(prompt), convId }, unanswered)
+}
+
+/** Whoever is asked would paint what it is about, and charge for it. */
+function isForPictures(choice: ModelChoice | undefined): boolean {
+  return choice !== undefined && !isChatModel(choice.model)
 }
 
 /**
@@ -52,11 +61,31 @@ export async function runDueCron(convId: string): Promise<void> {
     if (conversation) tellNotRun(title ?? prompt, conversation.modelRef, conversation)
     return skipCron(convId, id)
   }
+  if (isForPictures(choice) && !hasBegun(conversation, cron, choice)) {
+    if (kind !== 'reminder') tellInstead(cron)
+    return skipCron(convId, id)
+  }
   deleteUnusedAttachments(convId)
   dropUnanswered(conversation, id)
   const scheduled = { kind, id, label: cronLabel(cron), title, wsMode }
   sendUnasked(convId, { text: prompt, scheduled }, choice, { cronId: id })
   if (getStoreState().currentId === convId) dismissToastsOf(convId) // there it is
+}
+
+/** The user wants its pictures again and again: it has answered the first round of the loop. */
+function hasBegun({ messages }: Conversation, { id, kind }: ConversationCron, { model }: ModelChoice): boolean {
+  const isFirst = ({ scheduled }: SentMessage) =>
+    scheduled?.kind === 'loop' && scheduled.id === (kind === 'wakeup' ? 'loop' : id)
+  const rounds = messages.flatMap((message, i) => (message.role === 'user' && isFirst(message) ? messages[i + 1] : []))
+  const first = kind === 'wakeup' ? rounds.at(-1) : rounds[0] // there may have been other loops at their own pace
+  return first?.role === 'assistant' && activeVariant(first)?.model === model.id
+}
+
+/** What comes again and again may be all that the user wanted to hear. */
+function tellInstead(cron: ConversationCron): void {
+  const what = ellipsize(oneLine(cron.title ?? plainPreview(cron.prompt)), 100)
+  const body = translate('{0}（这个对话的模型只会做图片或视频，所以只告诉你一声）', what)
+  notifyEverywhere({ title: cronLabel(cron), body, convId: cron.convId }, true)
 }
 
 function dueIn(convId: string): ConversationCron | undefined {
@@ -82,7 +111,12 @@ function taskWouldLeave({ model: ref }: ScheduledTask, choice: ModelChoice): boo
 
 /** Answers why. */
 function tellNotRun(what: string, ref: ModelRef | null | undefined, { id, title }: Partial<Conversation> = {}): string {
-  const fault = faultOf(modelChoice(ref)) ?? translate('原来的模型不在了，内容没有发给在线服务')
+  const choice = modelChoice(ref)
+  const fault =
+    faultOf(choice) ??
+    (isForPictures(choice)
+      ? translate('现在的模型只会做图片或视频，换一个能聊天的')
+      : translate('原来的模型不在了，内容没有发给在线服务'))
   const body = translate('定时的「{0}」没有运行：{1}', ellipsize(oneLine(what), 24), fault)
   showToast(body, 'error')
   notifyUser({ title: translate('出错了 · {0}', title ?? what), body, convId: id })
@@ -122,8 +156,8 @@ function sendUnasked(
 /** Carries out a scheduled task in a conversation of its own, which stays in the background. */
 export async function runScheduledTask(run: ScheduleRun): Promise<void> {
   const { task, at } = run
-  const choice = usableModel(task.model)
-  if (!choice || taskWouldLeave(task, choice)) {
+  const choice = await modelFor(task)
+  if (!choice) {
     return reportRun({ taskId: task.id, at, status: 'failed', why: tellNotRun(task.name, task.model) })
   }
   const conversation = conversationFor(run, choice)
@@ -134,6 +168,27 @@ export async function runScheduledTask(run: ScheduleRun): Promise<void> {
   reportRun({ taskId: task.id, at, convId, status: 'running' })
   if (!run.manual) notifyUser(startNotice(run, convId))
   await startTurn(target, termsOfTask(task))
+}
+
+/**
+ * Without a model of its own, a task runs on the default one. That may have been picked for a picture: then it goes on with
+ * the model of its last run, or the first that chats.
+ */
+async function modelFor(task: ScheduledTask): Promise<ModelChoice | undefined> {
+  const choice = usableModel(task.model)
+  if (!choice || taskWouldLeave(task, choice)) return undefined
+  if (!isForPictures(choice) || choice.model.id === task.model?.model) return choice
+  const { settings } = getStoreState()
+  const { convId } = task.history.find(run => run.convId) ?? {}
+  const last = convId ? await existingConversation(convId) : undefined
+  if (!settings?.defaultModel) return undefined // nor is there one that chats, or it would have been taken
+  const usual = last ?? { modelRef: settings.defaultModel, messages: [] }
+  const staysPrivate = isPrivate(settings, usual)
+  const others = livingModels(settings).filter(
+    ({ provider, model }) => isChatModel(model) && !needsApiKey(provider) && (!staysPrivate || staysHere(provider)),
+  )
+  const { providerId, model: id } = usual.modelRef ?? {}
+  return others.find(({ provider, model }) => provider.id === providerId && model.id === id) ?? others[0]
 }
 
 function conversationFor({ task, due = Date.now() }: ScheduleRun, { provider, model }: ModelChoice): Conversation {
