@@ -18,13 +18,14 @@ export function forTurns(program: Program, areas: OpenAreas): chat.TurnAreas {
   const { team, flows, pages, models, openMemory, tabs, desk, schedules, servers, turnSkills } = areas
   const { workshop, drawing, filming } = areas
   const slidesHelp: workspace.SlidesHelp = { ...slides.windowHelp(drawing.window), deckOf: slides.deckOf }
+  const written = new workspace.FilesOfChats(program)
   return {
     generation: generation.directGeneration(workshop),
     drawPdfPage: slidesHelp.drawPdfPage,
     /** In the order in which the model reads them. */
     families: [
       web.webTools(program, pages, models),
-      workspace.workspaceTools(program, team.registry, slidesHelp),
+      workspace.workspaceTools(program, team.registry, slidesHelp, written),
       chat.planTools,
       chat.moreTools,
       memory.memoryTools(openMemory),
@@ -37,7 +38,7 @@ export function forTurns(program: Program, areas: OpenAreas): chat.TurnAreas {
       slides.slidesTools(drawing, turn => turnSkills.lookSkill(turn)),
       slides.pdfTools(drawing),
       mcp.mcpTools(program, servers),
-      workspace.monitorTools(program, team.registry, pages.nearby),
+      workspace.monitorTools(program, team.registry, pages.nearby, written),
       team.agentTools({
         preloadSkills: (turn, names) => turnSkills.preloaded(turn, names),
         stopWorkflow: flows.stopWorkflow,

@@ -1,3 +1,4 @@
+import { resolve } from 'node:path'
 import { isInsideFolders, log } from '../shell'
 import { engines } from './engines'
 import { Judge } from './judge'
@@ -30,12 +31,18 @@ export interface Verdict {
   onlyLooks: boolean
 }
 
-export async function judgeCommand(command: string, cwd: string, roots: readonly string[]): Promise<Verdict> {
+/** `own`: the real paths of the files that the chat has written. */
+export async function judgeCommand(
+  command: string,
+  cwd: string,
+  roots: readonly string[],
+  own: ReadonlySet<string> = new Set(),
+): Promise<Verdict> {
   const unclear = { safe: false, programs: [], written: [], onlyLooks: false }
   if (command.length > longestCommand || !isInsideFolders(cwd, roots)) return unclear
   const read = await reader()
   if (!read) return unclear
-  const line = new Line(roots, read, process.platform === 'win32')
+  const line = new Line(roots, read, process.platform === 'win32', own)
   const isPlain = isHarmless(command, cwd, line)
   const scripts = scriptsRunBy(line)
   const programs = await programsRunBy(line)
@@ -59,16 +66,17 @@ async function writtenBy(line: Line, programs: readonly string[]): Promise<Writt
 }
 
 /** A shell script is judged by its text, as if that had been typed, and so are those that it runs in turn. */
-function scriptsRunBy({ scripts, roots, read, isPowerShell }: Line): Line[] {
+function scriptsRunBy({ scripts, roots, read, isPowerShell, own }: Line): Line[] {
   const all = new Map<string, Line>()
   const next = [...scripts]
-  for (const { path, words, folder, text } of next) {
+  for (const { path, words, folder, text, builds = [] } of next) {
     const key = JSON.stringify([path, words, folder])
     if (all.has(key) || all.size >= mostScripts) continue
-    const line = new Line(roots, read, isPowerShell, true)
+    const line = new Line(roots, read, isPowerShell, own, true)
     all.set(key, line)
     for (const own of ['0', 'BASH_SOURCE']) line.setVariable(own, [path])
     line.giveWords(words)
+    for (const name of builds) line.built.add(resolve(folder, name))
     isHarmless(text, folder, line) // its `asks` says nothing: the user knows the script
     next.push(...line.scripts)
   }

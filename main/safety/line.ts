@@ -72,6 +72,8 @@ export interface Script {
   words: readonly string[]
   folder: string
   text: string
+  /** What its project makes anew. */
+  builds?: readonly string[]
 }
 
 /** What is known of a line on the way through it. */
@@ -102,6 +104,8 @@ export class Line {
   readonly programs: string[] = []
   /** The shell scripts that it runs, each to be judged by its text. */
   readonly scripts: Script[] = []
+  /** Files that the project makes anew. */
+  readonly built = new Set<string>()
   /** Whether it is seen to delete, publish or send. */
   loses = false
   private effort = 0
@@ -111,6 +115,8 @@ export class Line {
     /** Reads a text as the shell does. */
     readonly read: (text: string) => Step,
     readonly isPowerShell: boolean,
+    /** The files that the chat has written. Nobody else knows what they do. */
+    readonly own: ReadonlySet<string>,
     /** It stands in a script of the project, which the user knows: only what is lost by it counts. */
     readonly isScript = false,
   ) {

@@ -107,6 +107,9 @@ const outputFolders = '--outDir --outdir --out-dir --out --output --output-dir -
 export const madeByBuilds =
   /^\/tmp\/|(?:^|[\\/])[._]?(?:dist|buil[dt]|out|target|coverage|site|release|lib|esm?|cjs|www|test-results|te?mp)(?![a-z])[^\\/]*(?:[\\/]|$)/i
 
+/** Files that compilers leave. */
+export const compiled = /\.(?:l?o|obj|py[co]|class|gc(?:da|no)|aux|toc|bbl|blg|fls|fdb_latexmk)$/
+
 const riskyTask = new RegExp(
   `(?<![a-z])(?:${[
     'deploy|publish|release|push|upload|ship(?![a-z])|destroy|drop|reset|wipe|purge|erase|nuke|uninstall|flush|fresh',

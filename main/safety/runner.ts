@@ -9,9 +9,11 @@ import { git } from './git'
 import { comesAgain, installedProgram, isInstalled, isOnPath, packages, tellsOfLoss } from './installed'
 import type { Line, Outcome, Standing } from './line'
 import { isSeenToLose } from './losses'
+import { judgeOwnCode, judgeOwnTasks } from './own-code'
 import { isGitsOwn, mayHoldSecrets } from './paths'
 import {
   archiveOf,
+  compiled,
   deleting,
   findProgram,
   isRiskyTask,
@@ -125,9 +127,13 @@ export class Runner {
     // To PowerShell, "where" is a command of its own, and "where.exe" a program.
     const calls = (called === 'where' && findProgram(name.toLowerCase(), words)) || findProgram(called, words)
     if (isPath) this.line.noteScript(name, words, folders, false)
+    judgeOwnTasks(this.line, called, words, folders)
     if (deleting.has(called.toLowerCase())) {
       const given = plainWords(readArguments(words)).filter(word => word !== '')
-      const isBuilt = (place: string, from: string) => !isFile(place) && madeByBuilds.test(relative(from, place))
+      const isBuilt = (place: string, from: string) =>
+        this.line.built.has(place) ||
+        compiled.test(place) ||
+        (!isFile(place) && madeByBuilds.test(relative(from, place)))
       const isMadeAnew = (word: string) => folders.every(folder => isBuilt(resolve(folder, word), folder))
       const isInstalled = (word: string) => folders.every(folder => comesAgain(resolve(folder, word)))
       if (given.length > 0 && given.every(isInstalled)) return this.removeInstalled(given, folders)
@@ -140,12 +146,12 @@ export class Runner {
       // Not a program that everybody has, so it must be one of the project's own.
       this.line.demand(isPath && !neverUnasked.has(plainName.toLowerCase()))
       if (isInstalled(name)) this.checkInstalled(plainName, words, standing)
-      this.runFile(name, words, folders)
+      this.runFile(name, words, standing)
       return anything
     }
     if (this.line.isPowerShell && takesPipedPaths.has(name.toLowerCase()))
       this.line.demandInside(standing.input.split('\n'), folders)
-    if (isPath) this.runFile(name, [], folders)
+    if (isPath) this.runFile(name, [], standing)
     let inside = standing
     if (plainName === 'git') {
       const steps = valuesOf(readArguments(calls[0]?.words ?? [], git.takes), '-C')
@@ -423,7 +429,7 @@ export class Runner {
   /** A program that a package brings, or a script: `npx eslint .`, `uv run main.py`. */
   private runPackaged([name = '', ...words]: readonly string[], standing: Standing, mayBeOwn: boolean): string {
     if (/^\.{0,2}[\\/]|\.(?:py|sh|[cm]?[jt]sx?)$/.test(name)) {
-      this.runFile(name, words, standing.folders)
+      this.runFile(name, words, standing)
       return anything
     }
     const isOpen = (folder: string) => isInsideFolders(folder, this.line.roots)
@@ -507,13 +513,13 @@ export class Runner {
     if (given.length > 0) return given.map(({ value }) => this.runCode(runs, value, standing)).join('\n')
     const [named = '-', ...more] = plainWords(args)
     this.line.demand(runs !== 'shell' || !named.startsWith('+')) // "+n" takes back "-n"
-    if (runs === 'shell' && hasOption(own, '-n')) return anything // it only checks the text
+    if (hasOption(own, runs === 'shell' ? '-n' : runs === 'node' ? '-c --check' : '')) return anything // it only checks the text
     const file = runs === 'shell' && hasOption(own, '-s') ? '-' : named
     if (/^(?:-|\/dev\/(?:stdin|fd\/0))$/.test(file)) return input ? this.runCode(runs, input, standing) : ''
     const written = folders.map(folder => this.line.made.get(resolve(folder, file)))
     if (!written.includes(undefined)) return written.map(text => this.runCode(runs, text ?? '', standing)).join('\n')
     if (runs === 'shell') this.line.noteScript(file, more, folders, true)
-    this.runFile(file, more, folders)
+    this.runFile(file, more, standing, words.slice(first + 1))
     return anything
   }
 
@@ -541,13 +547,15 @@ export class Runner {
    * A script of the project is like its tests: the user knows it. One that only comes with this line nobody knows, and a
    * task such as "deploy" tells what it does.
    */
-  private runFile(path: string, words: readonly string[], folders: readonly string[]): void {
+  private runFile(path: string, words: readonly string[], standing: Standing, all = words): void {
+    const { folders } = standing
     this.line.onlyLooks = false
     this.line.demand(!namesStream(path) && !path.includes('://') && this.line.isKnown(path, folders))
     this.demandHarmless([basename(path), ...words])
     // Links of programs often lead out, as `.venv/bin/python` does.
     const isBelow = !/^[~\\/]|^[a-z]:|\.\./i.test(path)
     this.line.demandInside(isBelow ? words : [path, ...words], folders)
+    judgeOwnCode(this.line, path, all, standing)
   }
 
   /** A file of the project that is loaded counts as one that is run, a package doesn't. */

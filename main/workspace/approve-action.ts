@@ -2,6 +2,7 @@ import type { ApprovalMode } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import type { ApprovalRequest, WriteApproval } from '../../shared/tools/tool'
 import { isRunByOthers, judgeCommand, steersLaterChats, type Verdict } from '../safety'
+import type { OwnFiles } from './own-files'
 import { overwritesNothing } from './undo/overwritten-files'
 
 export interface Approver {
@@ -30,13 +31,13 @@ export async function approveAction(
  * in any mode, as they are copied in any.
  */
 export async function approveCommand(
-  { roots, ...approver }: Approver & Pick<Writer, 'roots'>,
+  { roots, own, ...approver }: Approver & Pick<Writer, 'roots'> & { own?: OwnFiles },
   title: string,
   command: string,
   cwd: string,
   canUndo = ({ written }: Verdict) => overwritesNothing(written, roots),
 ): Promise<boolean> {
-  const verdict = await judgeCommand(command, cwd, roots)
+  const verdict = await judgeCommand(command, cwd, roots, own?.paths)
   const { safe, asksFor, programs, onlyLooks } = verdict
   const isSafe = (await canUndo(verdict)) && safe
   const more = {

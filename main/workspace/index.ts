@@ -13,5 +13,6 @@ export {
   worktreeNote,
   worktreePath,
 } from './git/worktrees'
+export { FilesOfChats } from './own-files'
 export { setup } from './setup'
 export { monitorTools, workspaceTools } from './tools'

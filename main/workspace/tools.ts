@@ -17,10 +17,16 @@ import { lendMedia } from './files/lend-media'
 import { InnerInstructions, instructionsPrompt } from './files/project-instructions'
 import { isFileTool, runFileTool } from './files/run-file-tool'
 import { noteMade } from './git/own-worktrees'
+import { FilesOfChats } from './own-files'
 import { backupsIn } from './undo/backups'
 
 /** The tools with which the model works in the folders that the user opened. */
-export function workspaceTools(program: Program, registry: TaskRegistry, slides?: SlidesHelp): ToolFamily {
+export function workspaceTools(
+  program: Program,
+  registry: TaskRegistry,
+  slides?: SlidesHelp,
+  written = new FilesOfChats(program),
+): ToolFamily {
   /** For each conversation and agent, the versions of files that it knows. */
   const known = new Map<string, Set<string>>()
   /** For each conversation, the versions that its commands have left. */
@@ -53,7 +59,7 @@ export function workspaceTools(program: Program, registry: TaskRegistry, slides?
         tools: settings.workspace.commands ? [...fileToolDefs, runCommandToolDef] : fileToolDefs,
         background: () => (instructions ? instructionsPrompt(roots, folders) : ''),
         async run(call) {
-          const result = await runCall({ program, registry, slides, known: versions, left: own }, turn, call)
+          const result = await runCall({ program, registry, slides, known: versions, left: own, written }, turn, call)
           review.follow(result)
           if (sub?.worktree && isFileTool(call.name)) noteMade(sub.worktree, result)
           return instructions ? instructions.tellWith(result) : result
@@ -75,16 +81,19 @@ interface Means {
   slides: SlidesHelp | undefined
   known: Set<string>
   left: Set<string>
+  written: FilesOfChats
 }
 
 async function runCall(means: Means, turn: Turn, call: ToolRun): Promise<ToolResult> {
-  const { program, registry, slides, known, left } = means
+  const { program, registry, slides, known, left, written } = means
   const { name, args } = call
   const silent = await silentFolders(turn)
   if (silent) return silent
   if (isFileTool(name)) {
     const context = { ...fileContextOf(program, turn, call, slides), known }
-    return unlessSilent(context, context => runFileTool(name, args, context))
+    const result = await unlessSilent(context, context => runFileTool(name, args, context))
+    if (result.changed) written.of(turn.convId).follow(result.meta)
+    return result
   }
   return runCommand(args, {
     ...approverOf(turn, call),
@@ -93,6 +102,7 @@ async function runCall(means: Means, turn: Turn, call: ToolRun): Promise<ToolRes
     onlyLooks: turn.sub?.def.readOnly,
     backupDir: backupsIn(program.dataDir),
     left,
+    own: written.of(turn.convId),
     shell: request => runCommandTask(registry, shellContextOf(turn, call), request),
   })
 }
@@ -102,6 +112,7 @@ export function monitorTools(
   { platform }: Program,
   registry: TaskRegistry,
   nearby: { isOpen(address: string, turn: Turn): Promise<boolean> },
+  written: FilesOfChats,
 ): ToolFamily {
   return {
     owns: name => name === 'monitor',
@@ -115,6 +126,7 @@ export function monitorTools(
             ...approverOf(turn, call),
             roots: turn.roots,
             commands: turn.settings.workspace.commands,
+            own: written.of(turn.convId),
             registry,
             task: shellContextOf(turn, call),
             openSocket: (url, protocols) => platform.net.webSocket(url, protocols),

@@ -393,3 +393,33 @@ test('without a folder, a model reads on in what was sent, once its text was cut
   expect(body).toMatchObject({ tools: [{ function: { name: 'read_file' } }] })
   expect(JSON.stringify(body)).toContain('the end')
 })
+
+test.skipIf(lacks.shell)('what the chat has written is known, by whichever tool and however long ago', async () => {
+  const deletes = "import os; os.remove('photos/a.jpg')"
+  const space = new Workspace({ 'photos/a.jpg': 'a', 'mine.py': deletes, 'earlier.py': deletes })
+  const chat = await chatIn(space, 'auto')
+  const answer = newAnswerMessage('model', 'Service')
+  const call = { type: 'tool', id: 'call', name: 'write_file', args: '{}', status: 'done', startedAt: 1 } as const
+  const meta = { kind: 'fs', op: 'write', path: space.path('earlier.py') }
+  answer.variants[0].parts.push({ ...call, meta })
+  const modelRef = { providerId: 'service', model: 'model' }
+  const stored = { title: '', createdAt: 1, updatedAt: 1, messages: [answer], folders: [], modelRef }
+  chat.program.conversations.saveConversation({ id: 'conversation', ...stored })
+
+  const run = (command: string) => `#call run_command ${JSON.stringify({ command })} #then`
+  const isAsked = async (...script: string[]) => {
+    const id = await chat.send([...script, '#say Done.'].join(' '), { folders: [space.root] })
+    const last = (await chat.until(id, ({ type }) => type === 'tool_wait' || type === 'done')).at(-1)
+    if (last?.type === 'tool_wait') await chat.page.invoke('tool:approve', id, last.id, 'deny')
+    await chat.until(id)
+    return last?.type === 'tool_wait'
+  }
+  const write = `#call write_file ${JSON.stringify({ path: 'new.py', content: deletes })} #then`
+  const asked = [
+    await isAsked(run('python3 earlier.py')),
+    await isAsked(write, run('python3 new.py')),
+    await isAsked(run(`echo "${deletes}" > a.py`), run('mkdir b; mv a.py b/c.py'), run('python3 b/c.py')),
+    await isAsked(run('python3 mine.py')),
+  ]
+  expect(asked).toEqual([true, true, true, false])
+})

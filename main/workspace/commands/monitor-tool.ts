@@ -5,6 +5,7 @@ import { functionTool, toolArgument } from '../../../shared/tools/tool-declarati
 import type { CommandMeta } from '../../../shared/workspace'
 import { type Approver, approveAction, approveCommand, deniedText } from '../approve-action'
 import { failureText } from '../failure-text'
+import type { OwnFiles } from '../own-files'
 import { startMonitor } from './monitor'
 import type { ShellContext, TaskRegistry } from './shell-task'
 import { watchCommand, watchSocket } from './watched-source'
@@ -17,6 +18,7 @@ export interface MonitorContext extends Approver {
   roots: readonly string[]
   /** Whether commands are allowed at this call. */
   commands: boolean
+  own?: OwnFiles
   registry: TaskRegistry
   task: ShellContext
   openSocket(url: string, protocols: string[]): Promise<WebSocket>

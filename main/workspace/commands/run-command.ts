@@ -4,10 +4,11 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import type { CommandMeta } from '../../../shared/workspace'
-import { judgeCommand } from '../../safety'
+import { judgeCommand, type Verdict, type Written } from '../../safety'
 import { type Approver, approveCommand, deniedText } from '../approve-action'
 import { statOf } from '../disk/stat-of'
 import { failureText } from '../failure-text'
+import type { OwnFiles } from '../own-files'
 import { resolveToolPath } from '../tool-path'
 import { OverwrittenFiles } from '../undo/overwritten-files'
 import type { ShellRequest } from './shell-task'
@@ -23,6 +24,7 @@ export interface CommandContext extends Approver {
   backupDir: string
   /** Versions of files as the chat's commands have left them, by `versionOf`. */
   left: Set<string>
+  own?: OwnFiles
   /** Runs what has passed the checks. */
   shell(request: ShellRequest): Promise<ToolResult>
 }
@@ -54,11 +56,17 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
   const background = args.run_in_background === true
   const title = translate(background ? '在后台运行命令' : '运行命令')
   const overwritten = new OverwrittenFiles(context)
-  if (!(await approveCommand(context, title, command, cwd, verdict => overwritten.find(verdict)))) {
+  let written: readonly Written[] = []
+  const canUndo = (verdict: Verdict) => {
+    written = verdict.written
+    return overwritten.find(verdict)
+  }
+  if (!(await approveCommand(context, title, command, cwd, canUndo))) {
     return { ok: false, denied: true, text: deniedText, meta: { kind: 'cmd', command, cwd } }
   }
   await workingFolder(cwd, roots) // the question may have been open for long
   await overwritten.copy()
+  context.own?.followLine(written)
   const description = typeof args.description === 'string' ? ellipsize(args.description.trim(), 80) : ''
   return shell({
     command,

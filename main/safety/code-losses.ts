@@ -1,0 +1,175 @@
+import { escapeForPattern } from '../../shared/basics/values'
+import { madeByBuilds } from './programs'
+
+// What a script in any language is seen to lose. Its calls tell that: what only stands there in words doesn't count.
+
+const patternOf = (parts: string[], flags: string) => new RegExp(parts.join('|'), flags)
+
+/** What goes to the bin isn't gone, and a folder that must be empty holds nothing. */
+const deletesFiles = patternOf(
+  [
+    String.raw`\b(?:os|fs\w*|Files?|FileUtils|Directory|Deno|file)(?:\.promises)?(?:\.|::)(?:rm(?!dir)|[rR]emove(?!dirs)|unlink|[dD]elete|emptyDir)\w*`,
+    String.raw`\b(?:rmtree|rimraf(?:\.\w+)?|rmSync|unlink(?:Sync)?|rmdir(?:Sync)?(?=\(.*recursive))\b(?!\s*=)`,
+    String.raw`(?<![\w.]|\b(?:def|function) )(?:rm|remove)(?=\()`, // `import { rm } from 'fs/promises'`
+  ],
+  'g',
+)
+const importsRemover =
+  /\bfrom os import\b.*\bremove\b|\{[^{}]{0,300}\brm\b[^{}]{0,300}\}\s*(?:from|=\s*(?:await\s+import|require)\()\s*["'](?:node:)?fs\b/
+
+/** A set's own `delete` gets a plain value, and a chart's `destroy` nothing. */
+const deletesRecords = patternOf(
+  [
+    String.raw`(?:\.|->|::)(?:(?:delete|destroy)_?(?:all|many|one|objects?|bucket)|find\w{0,20}and(?:delete|remove)|flush_?(?:all|db))\b`,
+    String.raw`(?:\.|->|::)drop_?(?:all|database|collection|table|schema)\b|(?:->|::)truncate\(`,
+    String.raw`(?:\.|->|::)(?:delete\(\s*[){]|destroy(?:\(\s*\{|!?\s*(?:$|[;"'})])))|\bsession\.delete\(`,
+  ],
+  'im',
+)
+const deletesBySql = /(?:^|["'`;(])\s*(?:delete\s+from|drop\s+(?:table|database|schema)|truncate\s+table)\b/im
+const runsSql = /\b(?:execute\w*|exec|query\w*|raw|run|prepare|sql)\s*\(/i
+const database = /\.(?:db|sqlite\d?|duckdb)$|^:memory:$/i
+
+/** An address that begins with a slash is the program's own, for which its tests ask. */
+const sends = patternOf(
+  [
+    String.raw`\b(?:requests|httpx|axios|session|client|http|got|ky|superagent)\.(?:post|put|patch|delete)\((?!\s*f?["'\x60]/)`,
+    String.raw`\b(?:fetch|request|urlopen|ajax)\((?!\s*f?["'\x60]/)[^;]{0,500}?\bmethod\s*[:=]\s*["'](?:post|put|patch|delete)`,
+    String.raw`\b(?:send_?mail|send_message|sendall|sendto|storbinary|put_?object|upload_?(?:file|blob)\w*)\(`,
+  ],
+  'i',
+)
+const address = /\bhttps?:\/\/[^\s"'`/]+|\blocalhost\b|\b127\.0\.0\.1\b/g
+const ofThisComputer = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1\])/
+
+/** A server, or a program with a window: until somebody wants something of it, its functions don't run. */
+const waits =
+  /\b(?:listen|serve(?:_forever)?|mainloop|exec_)\s*\(|\b(?:app|server|uvicorn|socketio|demo)\.(?:run|launch)\(/
+
+const temporary =
+  /(?<![A-Za-z])(?:te?mp|Te?mp|TE?MP)(?:dir|file|path|folder|name)?(?![a-z])|[a-z]Te?mp(?![a-z])|mks?d?temp|TemporaryFile/
+
+const runsCommand =
+  /\b(?:system|popen|run|call|check_call|check_output|getoutput|exec\w*|spawn\w*|shell_exec|passthru)\b\s*\(?\s*(?=f?["'`]|\[)/gi
+
+const quoted = String.raw`"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'|\x60(?:[^\x60\\]|\\[\s\S])*(?:\x60|$(?![\s\S]))`
+const remarks = {
+  '#': new RegExp(String.raw`^[ \t]*("""|''')[\s\S]*?\1|(${quoted})|#.*`, 'gm'),
+  '//': new RegExp(String.raw`()(${quoted})|//.*|/\*[\s\S]*?(?:\*/|$(?![\s\S]))`, 'gm'),
+}
+const knowsSlashes = /\.(?:[cm]?[jt]sx?|go|rs|java|kts?|cs|swift|scala|dart|php|c|cc|cpp)$/i
+
+/** `wasThere`: whether there was such a file before the script, which so is none of its own. */
+export class ScriptCode {
+  private readonly code: string
+  private readonly waits: boolean
+  /** What comes to stand in each name. */
+  private readonly given = new Map<string, string[]>()
+
+  constructor(
+    script: string,
+    name: string,
+    private readonly wasThere: (path: string) => boolean,
+  ) {
+    // In longer lines, looking for a pattern could take ever so long.
+    const lines = script.replace(/[^\n]{1000}/g, '$&\n')
+    const plain = lines.replace(remarks[knowsSlashes.test(name) ? '//' : '#'], (_, _mark, kept = '') => kept)
+    this.waits = waits.test(plain)
+    this.code = (this.waits ? outsideFunctions(plain) : plain).replace(/([([])\s*\n\s*/g, '$1')
+    for (const line of this.code.split('\n')) this.noteNames(line)
+  }
+
+  /** Whether it deletes files or records for good, or sends something to another computer. */
+  get loses(): boolean {
+    return this.losesFiles() || this.losesRecords() || this.isSending()
+  }
+
+  /** Whether it loads a module of this name. What a server loads runs when somebody wants something of it. */
+  loads(module: string): boolean {
+    const loading = String.raw`(?:^\s*(?:import|from|include)\b|\brequire\w*\b|\bfrom\s*["'])`
+    const named = new RegExp(String.raw`${loading}.*\b${escapeForPattern(module)}\b`, 'm')
+    return !this.waits && named.test(this.code)
+  }
+
+  /** What it has a shell or another program do, as lines for the shell. */
+  get commands(): string {
+    const found = [...this.code.matchAll(runsCommand)].map(({ 0: call, index }) => this.commandAt(index + call.length))
+    return found.join('\n')
+  }
+
+  private losesFiles(): boolean {
+    const importsOne = importsRemover.test(this.code)
+    return this.code.split('\n').some(line =>
+      [...line.matchAll(deletesFiles)].some(({ 0: call, index }) => {
+        if (/^(?:rm|remove)$/.test(call) && !importsOne) return false
+        const [before = ''] = /(?:\([^()]*\)|[\w.\]"'])*$/.exec(line.slice(0, index)) ?? []
+        const [after = ''] =
+          /^\((?:[^()]|\((?:[^()]|\([^()]*\))*\))*\)?|^[^;]*/.exec(line.slice(index + call.length)) ?? []
+        return !this.isPassing(before + after)
+      }),
+    )
+  }
+
+  private losesRecords(): boolean {
+    if (!deletesRecords.test(this.code) && !(runsSql.test(this.code) && deletesBySql.test(this.code))) return false
+    const files = textsIn(this.code).filter(text => database.test(text))
+    return files.length === 0 || files.some(file => this.wasThere(file.replace(/^\w+:\/{3}/, '')))
+  }
+
+  private isSending(): boolean {
+    const addresses = this.code.match(address) ?? []
+    return sends.test(this.code) && !(addresses.length > 0 && addresses.every(one => ofThisComputer.test(one)))
+  }
+
+  private noteNames(line: string): void {
+    const [, name, value = ''] = /^\s*(?:[a-z]+ )*\$?([A-Za-z_]\w*)\s*(?::[^=]{1,40})?:?=(?![=>])(.*)/.exec(line) ?? []
+    const [, names = '', from = ''] = /\bfor\b([^=;]{1,80}?)\b(?:in|of)\b(.*)/.exec(line) ?? []
+    const [, opened = '', file] = /\bwith\b(.*)\bas (\w+)/.exec(line) ?? []
+    const all = [[name, value], ...(names.match(/\w+/g) ?? []).map(one => [one, from]), [file, opened]]
+    for (const [one, text = ''] of all) if (one) this.given.set(one, [...(this.given.get(one) ?? []), text])
+  }
+
+  /** Whether all that an expression may name is temporary, made anew by each build, or has only come since the script. */
+  private isPassing(expression: string, depth = 2): boolean {
+    const texts = textsIn(expression)
+    if (temporary.test(expression) || (texts.length > 0 && texts.every(text => madeByBuilds.test(text)))) return true
+    const [, , lone] = /^[^"'`]*\(\s*(["'`])([^"'`{}*?]+)\1\s*[,)]/.exec(expression) ?? []
+    if (lone) return !this.wasThere(lone)
+    return [...new Set(expression.match(/[A-Za-z_]\w*/g))].some(name => {
+      const given = this.given.get(name) ?? []
+      return (
+        depth > 0 && given.length > 0 && given.length < 9 && given.every(text => this.isPassing(`(${text})`, depth - 1))
+      )
+    })
+  }
+
+  /** `["rm", "-rf", folder]`, `"rm", ["-rf", folder]` and `"rm -rf " + folder` come to the same. */
+  private commandAt(index: number): string {
+    const text = this.code.slice(index, index + 1000)
+    const given =
+      /^\[[^\]]*\]|^f?(?:"[^"]*"|'[^']*'|`[^`]*`)(?:\s*,\s*\[[^\]]*\]|\s*\+\s*[\w.]+)*/.exec(text)?.[0] ?? ''
+    const unknown = this.isPassing(given) ? '/tmp/x' : '$x'
+    const words = [...given.matchAll(/f?(?:"([^"]*)"|'([^']*)'|`([^`]*)`)|[A-Za-z_][\w.]*/g)]
+    return words.map(([, a, b, c]) => (a ?? b ?? c)?.replace(/\$?\{[^{}]*\}/g, unknown) ?? unknown).join(' ')
+  }
+}
+
+function textsIn(code: string): string[] {
+  return (code.match(new RegExp(quoted, 'g')) ?? []).map(text => text.slice(1, -1))
+}
+
+/** Without what stands further in than a function's first line, and what follows that within the line. */
+function outsideFunctions(code: string): string {
+  let depth = Number.POSITIVE_INFINITY
+  const isOutside = (line: string) => {
+    const begin = line.search(/\S/)
+    if (begin < 0 || begin > depth) return false
+    depth = /\b(?:def|function|func|fn|class)\b|=>/.test(line) ? begin : Number.POSITIVE_INFINITY
+    return true
+  }
+  return code
+    .split('\n')
+    .filter(isOutside)
+    .map(line => line.replace(/(?:=>|\blambda\b|\bfunction\b).*/, ''))
+    .join('\n')
+}
