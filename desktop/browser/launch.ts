@@ -31,6 +31,8 @@ export interface RunningBrowser {
   lastErrors(): string
   /** We want it to end. */
   closing: boolean
+  /** For one that doesn't hear us. */
+  kill(): void
 }
 
 /** A browser that hangs must not hold the program up. */
@@ -99,7 +101,8 @@ export function launchBrowser(options: LaunchOptions): RunningBrowser {
   })
   const tools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
   tools.root.tell('Target.setDiscoverTargets', { discover: true }) // tells of titles and crashes
-  const running: RunningBrowser = { tools, exited, lastErrors: () => errors, closing: false }
+  const kill = () => void child.kill('SIGKILL')
+  const running: RunningBrowser = { tools, exited, lastErrors: () => errors, closing: false, kill }
   return running
 }
 

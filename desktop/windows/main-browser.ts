@@ -9,6 +9,11 @@ const ownPermissions = ['clipboard-read', 'clipboard-write', 'microphone']
 /** How long the browser of a copy that was killed, or gave up waiting for it, may still hold the profile. */
 const profileFreeWithin = 15_000
 
+/** The slowest computer has long had a first answer by then. */
+const answersWithin = 60_000
+const whySilent =
+  'A policy of your school or company may forbid its developer tools, by which Tavrin draws its windows, or a security program keeps the two apart. TAVRIN_BROWSER can name another browser.'
+
 /** The browser that draws the windows. When it has gone, it starts again for the next window. */
 export class MainBrowser {
   private prepared: Promise<RunningBrowser> | null = null
@@ -60,14 +65,22 @@ export class MainBrowser {
   }
 
   /** Answers false when it ended before that. */
-  private takeOver({ tools: { root } }: RunningBrowser): Promise<boolean> {
+  private takeOver({ tools: { root }, kill }: RunningBrowser): Promise<boolean> {
     for (const name of ownPermissions) {
       root.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin: appOrigin })
     }
-    return holdTargets(root, this.adopt).then(
-      () => true,
-      () => false,
-    )
+    return new Promise((resolve, reject) => {
+      const silence = setTimeout(() => {
+        kill() // it would keep its profile from the next one
+        reject(new Error(`The browser does not answer: ${this.launch.path}\n${whySilent}`))
+      }, answersWithin)
+      holdTargets(root, this.adopt)
+        .then(
+          () => resolve(true),
+          () => resolve(false),
+        )
+        .finally(() => clearTimeout(silence))
+    })
   }
 }
 
