@@ -59,7 +59,7 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
   const ownPorts = new Set([serverPort])
   const relay = await startRelay({ door: doors.relay, routes, ownPorts, refused: browserServices, isOwnPeer })
   const browser: MainBrowser = new MainBrowser(running, launch, target => appWindows.adopt(target))
-  const starting = startServices(system, routes, options, () => appWindows.pages())
+  const starting = startServices(system, routes, { ...options, browser: path }, () => appWindows.pages())
   const own = headless ? null : await system.openDisplay(profile, pictures)
   const display = own ?? plainDisplay()
 
@@ -85,7 +85,10 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
       const foreign = fromBrowser(address, server.key) === address
       if (foreign) void starting.then(({ shell }) => shell.openAddress(address))
     },
+    handOnFile: path => void starting.then(({ shell }) => shell.openPath(path)),
     windowClosed: () => app.windowClosed(),
+    activated: () => app.emit('activated'),
+    quit: () => app.quit(),
   })
   server.onSocket(token => {
     const page = [...appWindows.pages(), ...hidden.pages()].find(entry => entry.token === token)

@@ -19,11 +19,25 @@ async function open(...args: string[]): Promise<string> {
   return code === 0 ? '' : errors.trim() || `open: ${code}`
 }
 
-const opener: Opener = {
-  open: target => open(target),
+const programFor = `
+  ObjC.import('AppKit')
+  const { target } = values
+  const place = target.startsWith('/') ? $.NSURL.fileURLWithPath(target) : $.NSURL.URLWithString(target)
+  return $.NSWorkspace.sharedWorkspace.URLForApplicationToOpenURL(place).path.js`
+
+/**
+ * The system would hand what the user's browser shows to the one that is running. Where that draws our windows, another
+ * one is started, which passes it on to the user's own.
+ */
+const openerBeside = (browser: string): Opener => ({
+  async open(target) {
+    const program = await runScript(programFor, { target }).catch(() => '') // nothing opens it: `open` says so
+    const isOurs = program !== '' && browser.startsWith(`${program}/`)
+    return isOurs ? open('-na', program, '--args', target) : open(target)
+  },
   showInFolder: async path => void (await open('-R', path)),
   trash: async path => void (await runScript(trash, { path })),
-}
+})
 
 /** How the keychain's tool ends where there is no such item. */
 const notFound = 44
@@ -58,7 +72,7 @@ async function watchDark(tell: (dark: boolean) => void): Promise<void> {
 }
 
 export const openSession = async (program: Program): Promise<SystemSession> => ({
-  opener,
+  opener: openerBeside(program.browser),
   tray: null,
   notices: null,
   keyStore: keychain(program),

@@ -10,7 +10,10 @@ import { placeOf } from './place'
 export function start(report: (text: string) => void): void {
   if (self === top) return
   const tell = (message: FrameReport) => report(JSON.stringify(message))
-  swallowBrowserKeys(() => 1)
+  swallowBrowserKeys(
+    () => 1,
+    () => tell({ quit: true }),
+  )
   addEventListener('contextmenu', event => {
     if (event.defaultPrevented || !event.isTrusted) return
     event.preventDefault()

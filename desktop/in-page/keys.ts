@@ -4,8 +4,9 @@ const codesOf = (letters: string) => [...letters].map(letter => letter.charCodeA
 const movingKeys = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End', 'Backspace', 'Delete', 'Insert']
 const zoomKeys = ['+', '=', '-', '_', '0']
 export const mac = /^Mac/.test(navigator.platform)
-/** With Ctrl these edit, or undo the zoom. With Command some more are the system's: quit, hide, minimise, close. */
-const editing = codesOf(mac ? 'ACVXYZ0QHMW' : 'ACVXYZ0')
+/** With Ctrl these edit, or undo the zoom. With Command some more are the system's: hide, minimise, close. */
+const editing = codesOf(mac ? 'ACVXYZ0HMW' : 'ACVXYZ0')
+const [quitKey] = codesOf('Q')
 /** With Ctrl and Shift: paste as plain text, redo, the developer tools. */
 const editingWithShift = codesOf('VZI')
 
@@ -29,14 +30,21 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   return !(shiftKey ? editingWithShift : editing).includes(keyCode)
 }
 
-/** Pages get every key first. What they leave, the browser would take for itself. `zoom` is how far the page is zoomed. */
-export function swallowBrowserKeys(zoom: () => number): void {
+/**
+ * Pages get every key first. What they leave, the browser would take for itself. `zoom` is how far the page is zoomed.
+ * `quit`: Command and Q, with which the browser alone would end.
+ */
+export function swallowBrowserKeys(zoom: () => number, quit: () => void): void {
   const zoomsTooFar = (key: string) => {
     if (key === '+' || key === '=') return zoom() >= zoomLimits.most
     return key === '-' && zoom() <= zoomLimits.least
   }
   const look = (event: KeyboardEvent) => {
-    if (isBrowserKey(event) || ((event.ctrlKey || event.metaKey) && zoomsTooFar(event.key))) swallowLast(event)
+    if (mac && event.isTrusted && event.metaKey && event.keyCode === quitKey) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      quit()
+    } else if (isBrowserKey(event) || ((event.ctrlKey || event.metaKey) && zoomsTooFar(event.key))) swallowLast(event)
   }
   addEventListener('keydown', look, { capture: true })
   addEventListener(

@@ -58,7 +58,7 @@ export function start(bridge: (port: PagePort) => void, settings: PortSettings):
 /** What the runtime wants to know of the page, and does in it. */
 function serveRuntime(connection: Connection, stored: (src: string) => string): void {
   watchWindow(connection.send)
-  swallowBrowserKeys(zoomFactor)
+  swallowBrowserKeys(zoomFactor, () => connection.send('@quit'))
   // Unless the page objects, the browser closes the window unasked. The runtime answers its dialog at once.
   const object = (event: Event) => event.preventDefault()
   addEventListener('beforeunload', object)

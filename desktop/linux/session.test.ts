@@ -10,7 +10,7 @@ import { keepAwake } from './power'
 import { TestSession } from './session.fixture'
 import { createTray, hasTray } from './tray'
 
-const program = { name: 'Desk', appId: 'desk', icon: '', root: '' }
+const program = { name: 'Desk', appId: 'desk', icon: '', root: '', browser: '' }
 const session = new TestSession()
 let bus: Bus
 

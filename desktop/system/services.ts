@@ -7,7 +7,7 @@ import { pictures } from './pictures'
 import { ComputerPower } from './power'
 import { createSecrets } from './secrets'
 import { createShell } from './shell'
-import type { System } from './system'
+import type { Program, System } from './system'
 import { PageTheme } from './theme'
 import { followTimeZone } from './time-zone'
 
@@ -23,7 +23,7 @@ type Services = Pick<
 export async function startServices(
   system: System,
   routes: Routes,
-  options: StartOptions,
+  options: StartOptions & Program,
   pages: () => Page[],
 ): Promise<Services> {
   const session = await system.openSession(options)

@@ -13,6 +13,8 @@ export interface Program {
   icon: string
   /** Folder of its per-user data. */
   root: string
+  /** Path of the one that draws its windows. */
+  browser: string
 }
 
 /** A process, and all that it starts. */

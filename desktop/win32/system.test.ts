@@ -44,7 +44,7 @@ onWindows('a shortcut tells where it leads, a program its icon, and a failure it
 })
 
 onWindows('the key for secrets opens again, and one that can’t be opened gives way to a new one', async () => {
-  const { keyStore } = await openSession({ name: 'Desk', appId: 'desk.test', icon: '', root })
+  const { keyStore } = await openSession({ name: 'Desk', appId: 'desk.test', icon: '', root, browser: '' })
   expect(await keyStore?.find()).toBeNull()
   await keyStore?.keep(Buffer.from('a key'))
   expect(String(await keyStore?.find())).toBe('a key')

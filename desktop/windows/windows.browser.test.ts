@@ -1,8 +1,9 @@
 import { execFile } from 'node:child_process'
-import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { promisify } from 'node:util'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { findBrowser } from '../browser/launch'
 import { type Desktop, servePages, startDesktop } from '../headless.fixture'
 import type { AppWindow } from '../index'
 import { TestSession } from '../linux/session.fixture'
@@ -107,14 +108,19 @@ test('the title bar moves the window, the edges resize it', async () => {
   await eventually(() => window.bounds).toEqual({ x: 250, y: 140, width: 900, height: 600 })
 })
 
-test('links out of the program go to the desktop, and the page stays', async () => {
-  // Stands for the desktop's own way of opening an address.
+/** In place of the desktop's own way of opening things. Answers what it was given. */
+function standInForDesktop(): () => string[] {
   const opened = join(desktop.root, 'opened')
+  rmSync(opened, { force: true })
   writeFileSync(join(desktop.root, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`)
   chmodSync(join(desktop.root, 'xdg-open'), 0o755)
   vi.stubEnv('PATH', `${desktop.root}${delimiter}${process.env.PATH}`)
-  const addresses = () => (existsSync(opened) ? readFileSync(opened, 'utf8').trim().split('\n') : [])
+  onTestFinished(() => void vi.unstubAllEnvs())
+  return () => (existsSync(opened) ? readFileSync(opened, 'utf8').trim().split('\n') : [])
+}
 
+test('links out of the program go to the desktop, and the page stays', async () => {
+  const addresses = standInForDesktop()
   window.show()
   await pointAt(210, 210, 'a')
   await act('click', 1)
@@ -124,7 +130,22 @@ test('links out of the program go to the desktop, and the page stays', async () 
   await window.page.run('location.href = "https://example.org/elsewhere"', { gesture: true })
   await eventually(addresses).toContain('https://example.org/elsewhere')
   expect(window.page.address).toBe('app://zivel/index.html')
-  vi.unstubAllEnvs()
+})
+
+test('what the system hands to the browser goes to the program or on to the desktop, and opens no window', async () => {
+  const opened = standInForDesktop()
+  const again = (...what: string[]) =>
+    run(findBrowser() ?? '', [`--user-data-dir=${desktop.root}/web`, '--no-sandbox', ...what])
+  const file = join(desktop.root, 'a b.html')
+  writeFileSync(file, '')
+  await again('https://example.org/', file)
+  await eventually(opened).toEqual(expect.arrayContaining(['https://example.org/', file]))
+
+  const activated = new Promise<void>(resolve => desktop.platform.app.on('activated', resolve))
+  await again()
+  await activated
+  await eventually(() => act('search', '--onlyvisible', '--class', 'Desk').catch(() => '')).toBe('')
+  expect(opened()).toHaveLength(2)
 })
 
 test('a crashed page comes back in the same window', async () => {

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
 import type { AppWindow, WindowOptions, Windows } from '../api'
 import type { Session } from '../browser/devtools'
 import { guardFrames } from '../browser/frames'
@@ -23,6 +24,10 @@ export interface WindowServices extends PageServices {
   windowClosed(): void
   /** An address that leads out of the program. */
   handOn(address: string): void
+  handOnFile(path: string): void
+  /** The user has clicked the browser's icon while it showed no window. */
+  activated(): void
+  quit(): void
 }
 
 /** A browser that is told to end by somebody else closes its pages first, and its own line so much later at most. */
@@ -59,10 +64,14 @@ export class BrowserWindows implements Windows {
       this.windows.delete(window)
       this.launches.delete(page.id)
       window.end(crashed)
-      if (!crashed && opened) services.windowClosed()
+      if (crashed || !opened) return
+      services.windowClosed()
+      // On a Mac the program goes on without a window, for as long as its icon in the Dock is there.
+      void services.browser.ended.then(() => this.windows.size === 0 && services.quit())
     })
     page.line.on('@pointer', point => services.screen.setPointer(point))
     page.line.on('@open', address => services.handOn(address))
+    page.line.on('@quit', () => services.quit())
     const scriptsRan = page.line.next('@scripts-ran')
     const painted = page.line.next('@painted-first')
     await services.mainBrowser.openWindow(launchAddress(page.id))
@@ -96,13 +105,14 @@ export class BrowserWindows implements Windows {
   /** Takes over a target that the browser holds back: the page of one of our windows, or one that nobody here wants. */
   async adopt({ session, info }: Target): Promise<void> {
     if (info.type !== 'page') return
-    const { headless, handOn, fileDialogs } = this.services
+    const { headless, handOn, quit, fileDialogs } = this.services
     const launch = this.launches.get(launchedId(info.url) ?? '')
-    if (!launch) return turnAwayPopup(session, handOn)
+    if (!launch) return this.turnAway(session, info)
     const { window, options } = launch
     const { page } = window
     const hearFrame = (report: FrameReport, frame: Session) => {
       if ('open' in report) handOn(report.open)
+      else if ('quit' in report) quit()
       else page.askForMenu(report.menu, frame)
     }
     // All at once, as the user waits for the window. The browser keeps the order.
@@ -118,5 +128,18 @@ export class BrowserWindows implements Windows {
     })
     const choose = headless ? undefined : fileDialogs?.(window)
     await Promise.all([attached, guarded, guardFrames(session, hearFrame, choose)])
+  }
+
+  /**
+   * A page of ours wants to open it, or the system: on a Mac it hands files and addresses to the browser that is running,
+   * and the icon in the Dock is the browser's, which opens an empty tab when it has no window.
+   */
+  private async turnAway(session: Session, { url, openerId }: Target['info']): Promise<void> {
+    const { handOn, handOnFile, activated } = this.services
+    const isEmpty = /^\w+:\/\/newtab\//.test(url)
+    if (openerId || !(isEmpty || url.startsWith('file:'))) return turnAwayPopup(session, handOn)
+    session.tell('Page.close')
+    if (isEmpty) activated()
+    else handOnFile(fileURLToPath(url))
   }
 }

@@ -28,6 +28,7 @@ interface PortEvents {
   '@context-menu': MenuPlace
   /** A link that leads out of the program. */
   '@open': string
+  '@quit': void
   '@menu-picked': number
   '@live-input': LiveInput
 }
