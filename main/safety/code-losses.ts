@@ -39,6 +39,12 @@ const sends = patternOf(
   ],
   'i',
 )
+/** Out of several folders, without a look whether the name is taken. */
+const gathers =
+  /(?:\bos\.(?:rename|replace)|\bshutil\.move|\brename(?:Sync)?)\((?!.*\b(?:root|parent|dirname|with_\w+)\b)/
+const walks = /\b(?:os\.walk|rglob)\(|\*\*?\/|\brecursive\b/
+const looksFirst = /\b(?:exists|isfile|access)\w*\(/i
+
 const address = /\bhttps?:\/\/[^\s"'`/]+|\blocalhost\b|\b127\.0\.0\.1\b/g
 const ofThisComputer = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1\])/
 
@@ -50,7 +56,7 @@ const temporary =
   /(?<![A-Za-z])(?:te?mp|Te?mp|TE?MP)(?:dir|file|path|folder|name)?(?![a-z])|[a-z]Te?mp(?![a-z])|mks?d?temp|TemporaryFile/
 
 const runsCommand =
-  /\b(?:system|popen|run|call|check_call|check_output|getoutput|exec\w*|spawn\w*|shell_exec|passthru)\b\s*\(?\s*(?=f?["'`]|\[)/gi
+  /(?:\b(?:system|popen|run|call|check_call|check_output|getoutput|exec\w*|spawn\w*|shell_exec|passthru)\b\s*\(?\s*|(?<!\w)\$)(?=f?["'`]|\[)/gi
 
 const quoted = String.raw`"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'|\x60(?:[^\x60\\]|\\[\s\S])*(?:\x60|$(?![\s\S]))`
 const remarks = {
@@ -81,6 +87,7 @@ export class ScriptCode {
 
   /** Whether it deletes files or records for good, or sends something to another computer. */
   get loses(): boolean {
+    if (gathers.test(this.code) && walks.test(this.code) && !looksFirst.test(this.code)) return true
     return this.losesFiles() || this.losesRecords() || this.isSending()
   }
 

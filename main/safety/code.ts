@@ -122,6 +122,20 @@ export function modulesIn(code: string): string[] {
 }
 
 /**
+ * Names that a program in Python gives to its own values: `rows = list(x)`, `for row in rows`. What it imports or looks for
+ * in a thing by its name keeps that name, and some words do much by themselves.
+ */
+function ownNames(code: string): Set<string> {
+  if (/\bcase\b|\bimport\s*[*(]|\\\n/.test(code)) return new Set()
+  const naming =
+    /(?:^|[;\n])([\w \t,]+)=(?!=)|\bfor\b([\w \t,()]{1,80}?)\bin\b|\b(?:def|lambda)\b([\w \t,(]{1,80})|\bas[ \t]+(\w+)/g
+  const names = [...code.matchAll(naming)].flatMap(([, ...given]) => given.join(' ').match(/\w+/g) ?? [])
+  const imported = [...code.matchAll(/\bimport\b([^;\n]*)/g)].flatMap(([, list = '']) => list.match(/\w+/g) ?? [])
+  const mighty = 'vars locals compile breakpoint setattr delattr input help super object memoryview'.split(' ')
+  return new Set(names.filter(name => !imported.includes(name) && !mighty.includes(name)))
+}
+
+/**
  * The texts in a program, which may name files. Null when it uses a word that isn't known to be harmless. Words are all
  * that counts: without one, there is no way to another program or to writing a file.
  */
@@ -143,8 +157,10 @@ export function textsInCode(code: string, language: 'python' | 'script'): string
     return ` "" ${[...piece.matchAll(/\{([^{}]*)\}/g)].map(([, inside]) => inside).join(' ')} `
   })
   const known = language === 'python' ? pythonWords : scriptWords
-  const used = rest.match(/[\p{L}_$][\p{L}\p{N}_$]*/gu) ?? []
-  if (!used.every(name => known.has(name) || /^[a-z]$/i.test(name))) return null
+  const own = language === 'python' ? ownNames(rest) : new Set()
+  const used = [...rest.matchAll(/(\.[\s\\]*)?([\p{L}_$][\p{L}\p{N}_$]*)/gu)]
+  if (!used.every(([, dot, name = '']) => known.has(name) || /^[a-z]$/i.test(name) || (!dot && own.has(name))))
+    return null
   // A name that is put together could be any: x['ex' + 'ec'], require(a + b), open(a, 'w').
   const putTogether =
     language === 'python'

@@ -1,4 +1,4 @@
-import { basename, delimiter, dirname, join } from 'node:path'
+import { delimiter, dirname, join } from 'node:path'
 import { isFile, isProgram } from '../shell/disk/look'
 
 /** Where npm and its like keep what they have installed. */
@@ -7,10 +7,12 @@ const folder = join(packages, '.bin')
 
 export const isInstalled = (path: string) => /(?:^|[\\/])node_modules[\\/]\.bin[\\/]/.test(path)
 
-/** Whether "npm install" brings it again: the packages, and the file that lists them with their versions. */
+/** Whether "npm install" brings it again: the packages with all that lies there, and the file that lists their versions. */
 export function comesAgain(path: string): boolean {
-  const isOne = /^(?:node_modules|package-lock\.json|yarn\.lock|pnpm-lock\.yaml|bun\.lockb?)$/.test(basename(path))
-  return isOne && isFile(join(dirname(path), 'package.json'))
+  const [, folder] =
+    /^(.*?)[\\/](?:node_modules(?:[\\/].*)?|package-lock\.json|yarn\.lock|pnpm-lock\.yaml|bun\.lockb?)$/.exec(path) ??
+    []
+  return folder !== undefined && isFile(join(folder, 'package.json'))
 }
 
 /** The program that npx starts by this name, when the project has it: in the folder, or in one above it that is open. */

@@ -190,6 +190,7 @@ test.skipIf(lacks.shell)('everyday commands run without a question', async () =>
     "conda install -y -c conda-forge 'numpy>=2'",
     'uvicorn shop.main:app --reload & flask --app shop run --debug -p 5001 & hugo -s site server -D',
     'streamlit run app.py --server.address=localhost; hugo --minify',
+    "python3 - <<'E'\nimport csv\nwith open('a.csv') as table:\n    rows = list(csv.reader(table))\nfor name, points in rows[1:]:\n    print(name, float(points) / 2)\nE",
     'docker build -t app . && kubectl -n dev get pods -o wide; GOFLAGS=-mod=mod go build ./...',
   ]
   const asked: string[] = []
@@ -332,6 +333,11 @@ test.skipIf(lacks.shell)('what deletes, publishes, sends or looks outside asks',
     `python3 -c 'f=open; f("notes.md","w")'`,
     `python3 -c "import os; os.replace('a','b')"`,
     'vite build --outDir src --emptyOutDir',
+    // A name of its own may be something else elsewhere.
+    `python3 -c "import os; remove = 1; os.remove('a')"`,
+    `python3 -c "from os import remove; remove = remove; remove('a')"`,
+    `python3 -c "import os; vars = vars; vars(os)['remove']('a')"`,
+    `python3 -c "import os; object = object; case = 1\nmatch os:\n case object(remove=f): f('a')"`,
     'npm create vite . -- --overwrite',
     "soffice --headless 'macro:///Standard.Module1.Main'",
     'pytest --basetemp=src',
@@ -1016,6 +1022,7 @@ test.skipIf(lacks.shell)('files that may share a name are only gathered where no
     'for f in */*.jpg; do mv "$f" all/; done',
     'for f in */*.jpg; do mv "$f" "all/$(basename "$f")"; done',
     'for d in a b; do mv $d/*.jpg all/; done',
+    "find . -name '*.jpg' -exec sh -c 'mv \"$1\" all/' _ {} ';'",
   ]
   const others = [
     ...gathering.map(line => line.replace('mv', 'mv -n')),

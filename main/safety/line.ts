@@ -309,9 +309,9 @@ export class Line {
   }
 
   /** What a function or script gets. */
-  giveWords(words: readonly string[]): void {
+  giveWords(words: readonly string[], isScript = this.isScript): void {
     for (const [index, word] of words.entries()) this.setVariable(`${index + 1}`, [word])
-    if (this.isScript) for (const all of ['@', '*']) this.setVariable(all, [words.join(cut)])
+    if (isScript) for (const all of ['@', '*']) this.setVariable(all, [words.join(cut)])
   }
 
   make(path: string, folders: readonly string[], text: string): void {

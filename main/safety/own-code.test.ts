@@ -27,6 +27,9 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
     'push.js': "const { spawnSync } = require('child_process')\nspawnSync('git', ['push', 'origin', branch])\n",
     'old.py': "import sqlite3\nsqlite3.connect('app.db').execute('DELETE FROM orders')\n",
     'post.py': "import requests\nrequests.post('https://example.com/x', json={})\n",
+    'zx.mjs': "import { $ } from 'zx'\nawait $`rm -rf photos`\n",
+    'gather.py':
+      "import glob, os\nfor p in glob.glob('photos/*/*.jpg'):\n    os.rename(p, 'all/' + os.path.basename(p))\n",
     'fix.py': 'Order.objects.filter(old=True).delete()\n',
   }
   const harmless = {
@@ -41,6 +44,8 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
     'test_orders.py': "import os\nos.remove('photos/a.jpg')\n",
     'school.py':
       "if os.path.exists('school.db'):\n    os.remove('school.db')\nsqlite3.connect('school.db').execute('DROP TABLE IF EXISTS a')\n",
+    'rename.py':
+      "import os\nfor root, _, files in os.walk('photos'):\n    for f in files:\n        os.rename(os.path.join(root, f), os.path.join(root, f.lower()))\n",
     'local.py': "base = 'http://localhost:5000'\nrequests.post(f'{base}/x')\nrequests.get('/y')\n",
   }
   const run = (name: string) => `${name.endsWith('.py') ? 'python3' : 'node'} ${name}`

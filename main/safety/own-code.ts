@@ -72,6 +72,6 @@ function thereBefore(folders: readonly string[], script?: string) {
   const written = script === undefined ? undefined : statsOf(script)?.birthtimeMs
   return (path: string) =>
     folders.some(
-      folder => (statsOf(resolve(folder, path))?.birthtimeMs ?? Number.POSITIVE_INFINITY) < (written ?? Date.now()),
+      folder => (statsOf(resolve(folder, path))?.birthtimeMs ?? Number.POSITIVE_INFINITY) <= (written ?? Date.now()),
     )
 }

@@ -129,6 +129,17 @@ const copier: Program = {
   target: '-t --target-directory -Destination -NewName',
 }
 
+const compiler: Program = {
+  asks: '-wrapper',
+  // `java -XX:OnError='rm a'` runs that when it fails.
+  only: args => !args.some(({ option, value }) => /OnError|OnOutOfMemory|linker=/.test(`${option}=${value}`)),
+}
+
+const go: Program = {
+  asks: '-modcache -toolexec -exec -vettool',
+  only: args => !args.some(({ value }) => value.includes('@')),
+}
+
 /** The options of its commands may stand before them. */
 const hugo: Program = {
   asks: '--cleanDestinationDir --editor -f --force',
@@ -433,14 +444,11 @@ const table: KnownPrograms = [
 
   // They build, test and check.
   [
-    `gcc g++ cc c++ clang clang++ ld ar nm objdump size ranlib strip rustc rustfmt javac java javap kotlinc scalac swiftc
+    `gcc g++ cc c++ clang clang++ ld ar nm objdump size ranlib strip rustc rustfmt javac javap kotlinc scalac swiftc
     erlc elixirc msbuild gofmt goimports protoc as nasm readelf addr2line gcov clang-format clang-tidy`,
-    // `java -XX:OnError='rm a'` runs that when it fails.
-    {
-      asks: '-wrapper',
-      only: args => !args.some(({ option, value }) => /OnError|OnOutOfMemory|linker=/.test(`${option}=${value}`)),
-    },
+    compiler,
   ],
+  ['java', { ...compiler, runs: 'script' }],
   [
     `tsc eslint oxlint biome prettier stylelint vitest jest mocha ava tap vue-tsc svelte-check webpack vite rollup
     esbuild rolldown parcel tsup tsdown next nuxt astro remix ng storybook playwright cypress typedoc knip madge depcheck
@@ -520,10 +528,8 @@ const table: KnownPrograms = [
       only: (args, isThere) => !emptiesFolder(args, isThere, '--target-dir'),
     },
   ],
-  [
-    'go: build test run vet fmt mod get list version doc work tool generate clean',
-    { asks: '-modcache -toolexec -exec -vettool', only: args => !args.some(({ value }) => value.includes('@')) },
-  ],
+  ['go: build test vet fmt mod get list version doc work tool generate clean', go],
+  ['go: run', { ...go, runs: 'script' }],
   ['go: env', { asks: '-w -u' }],
   ['dotnet: build test run restore new add list watch sln'],
   ['swift: build test run'],

@@ -129,18 +129,7 @@ export class Runner {
     if (isPath) this.line.noteScript(name, words, folders, false)
     judgeOwnTasks(this.line, called, words, folders)
     if (deleting.has(called.toLowerCase())) {
-      const given = plainWords(readArguments(words)).filter(word => word !== '')
-      const isBuilt = (place: string, from: string) =>
-        this.line.built.has(place) ||
-        compiled.test(place) ||
-        (!isFile(place) && madeByBuilds.test(relative(from, place)))
-      const isMadeAnew = (word: string) => folders.every(folder => isBuilt(resolve(folder, word), folder))
-      const isInstalled = (word: string) => folders.every(folder => comesAgain(resolve(folder, word)))
-      if (given.length > 0 && given.every(isInstalled)) return this.removeInstalled(given, folders)
-      this.line.loses ||= !given.every(
-        word => this.line.isTemporary(word, folders) || isMadeAnew(word) || isInstalled(word),
-      )
-      for (const word of given) this.line.change(word, folders, { whole: true })
+      if (this.deletesOnlyInstalled(words, standing)) return ''
     } else this.line.loses ||= isSeenToLose(called, words, calls)
     if (!calls) {
       // Not a program that everybody has, so it must be one of the project's own.
@@ -174,12 +163,27 @@ export class Runner {
     return output
   }
 
-  /** The packages need no copy. What says which versions there were is small, and has one. */
-  private removeInstalled(words: readonly string[], folders: readonly string[]): string {
-    this.line.onlyLooks = false
-    this.line.demandInside(words, folders)
-    for (const word of words) if (basename(word) !== packages) this.line.change(word, folders)
-    return ''
+  /** Notes what is deleted. Installed packages come again and need no copy, so to delete only these asks nobody. */
+  private deletesOnlyInstalled(words: readonly string[], { folders, input }: Standing): boolean {
+    const { line } = this
+    const named = plainWords(readArguments(words)).filter(word => word !== '')
+    // PowerShell deletes what is piped to it.
+    const given = named.length > 0 || !line.isPowerShell ? named : input.split('\n')
+    const isInstalled = (word: string) => folders.every(folder => comesAgain(resolve(folder, word)))
+    const isBuilt = (place: string, from: string) =>
+      line.built.has(place) || compiled.test(place) || (!isFile(place) && madeByBuilds.test(relative(from, place)))
+    const isMadeAnew = (word: string) => folders.every(folder => isBuilt(resolve(folder, word), folder))
+    const isOnlyInstalled = given.length > 0 && given.every(isInstalled)
+    if (isOnlyInstalled) {
+      line.onlyLooks = false
+      line.demandInside(given, folders)
+    }
+    line.loses ||= !given.every(word => line.isTemporary(word, folders) || isMadeAnew(word) || isInstalled(word))
+    // What lists their versions is small, and has a copy.
+    for (const word of given)
+      if (!isInstalled(word)) line.change(word, folders, { whole: true })
+      else if (!word.includes(packages)) line.change(word, folders)
+    return isOnlyInstalled
   }
 
   private call(program: Program, words: readonly string[], standing: Standing): string {
@@ -225,7 +229,7 @@ export class Runner {
   }
 
   /** Files that come with the line, so that nobody knows what they hold. */
-  private noteFiles(program: Program, args: readonly Argument[], { folders, piped = [] }: Standing): void {
+  private noteFiles(program: Program, args: readonly Argument[], { folders, input, piped = [] }: Standing): void {
     const { line } = this
     const { brings, target, moves, keeps } = program
     const words = plainWords(args)
@@ -259,7 +263,12 @@ export class Runner {
       // PowerShell's own commands leave alone what is there, unless they are told otherwise.
       const mayReplace =
         keeps !== undefined && hasOption(args, line.isPowerShell ? '-Force' : keeps) === line.isPowerShell
-      for (const word of named === undefined ? words.slice(0, -1) : words) {
+      const given = named === undefined ? words.slice(0, -1) : [...words]
+      if (line.isPowerShell && given.length === 0 && input) {
+        given.push(...input.split('\n'))
+        for (const word of given.filter(isUnsure)) line.guesses.add(word)
+      }
+      for (const word of given) {
         const isApart = !mayReplace || line.liesApart(word, to, folders)
         line.demandCopy(word, to, folders, moves)
         line.demand(isApart)
@@ -510,6 +519,7 @@ export class Runner {
       own.filter(arg => arg.option !== '' && !given.includes(arg)).map(({ value }) => value),
       folders,
     )
+    if (runs === 'shell' && given.length > 0) this.line.giveWords(plainWords(args).slice(1), true) // the first is its name
     if (given.length > 0) return given.map(({ value }) => this.runCode(runs, value, standing)).join('\n')
     const [named = '-', ...more] = plainWords(args)
     this.line.demand(runs !== 'shell' || !named.startsWith('+')) // "+n" takes back "-n"

@@ -29,7 +29,11 @@ export function readTasks(text: string, tasks: readonly string[]): Tasks {
 function readRules(text: string, tasks: readonly string[]): Tasks {
   const values = new Map<string, string>()
   const rules = new Map<string, { needs: string[]; lines: string[] }>()
-  const filledIn = (line: string) => line.replace(/\$[({](\w+)[)}]/g, (whole, name) => values.get(name) ?? whole)
+  const filledIn = (line: string) =>
+    line
+      // `$(SRC:.c=.o)` and `$(patsubst %.c,%.o,$(SRC))` stand for all files with that end.
+      .replace(/\$\((?:\w+:[^=()]*=|patsubst [^,]*,)%?([^,()]*)(?:,(?:[^()]|\([^()]*\))*)?\)/g, '*$1')
+      .replace(/\$[({](\w+)[)}]/g, (whole, name) => values.get(name) ?? whole)
   let rule = { needs: [''], lines: [''] }
   for (const line of text.replace(/\\\n/g, ' ').split('\n')) {
     const [, name, value = ''] = /^(\w+)\s*[:?+]{0,2}=\s*(.*)/.exec(line) ?? []
