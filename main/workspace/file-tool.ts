@@ -13,6 +13,8 @@ export interface FileToolContext extends Writer, Partial<WindowHelp> {
   known?: Set<string> | undefined
   /** Files with keys that the user lets the model read in this call. */
   allowed?: ReadonlySet<string>
+  /** What is read lies in none of the user's folders, so no search finds it. */
+  isApart?: true
   /** Aborted with the turn. */
   signal: AbortSignal
   backupDir: string

@@ -81,7 +81,7 @@ function readBytes(
   return inOwnFolder(path.slice(0, -basename(path).length), async folder => {
     const copy = join(folder, plainName(basename(path)))
     await writeFile(copy, bytes, { mode: 0o600 })
-    const result = await readFile({ ...args, path: copy }, { ...context, roots: [folder], mode: 'full' })
+    const result = await readFile({ ...args, path: copy }, { ...context, roots: [folder], mode: 'full', isApart: true })
     return { ...result, meta: { ...(result.meta as FileChangeMeta), path } }
   })
 }

@@ -607,6 +607,8 @@ test('a long text that the user sent can be read on, by its name', async () => {
     text: expect.stringContaining('new'),
     meta: { sent: true },
   })
+  const whole = await space.run('read_file', { path: 'a.log' })
+  expect([whole.text.includes('offset=2001'), whole.text.includes('search_files')]).toEqual([true, false])
   expect((await space.run('read_file', { path: 'a.txt' })).text).toContain('here')
   expect((await space.run('read_file', { path: 'b.log' })).ok).toBe(false)
 })

@@ -7,12 +7,13 @@ import { workOnFile } from '../../work-on-file'
 import type { FileToRead } from '../read-file'
 import { partOf } from './part-of'
 
-export async function listArchive({ path, args, context }: FileToRead): Promise<ToolResult> {
+export async function listArchive(file: FileToRead): Promise<ToolResult> {
+  const { path, context } = file
   const hint = translate(
     '压缩包里的文件。路径写成 "{0}/名字"，就能用 read_file 读取，或用 write_file 的 file 取出',
     basename(path),
   )
   const moved = await readForModel(path, context, largestZip)
   const names = await workOnFile('zipText', { moved }, context.signal)
-  return partOf(path, `${hint}\n${names}`, args)
+  return partOf(file, `${hint}\n${names}`)
 }

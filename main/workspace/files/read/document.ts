@@ -6,9 +6,10 @@ import { partOf } from './part-of'
 import { lookAtPdf } from './pdf-pages'
 
 /** Its words. Of a PDF that has none, as scans haven't, what its pages look like. */
-export async function readDocument({ path, args, context }: FileToRead): Promise<ToolResult> {
+export async function readDocument(file: FileToRead): Promise<ToolResult> {
+  const { path, args, context } = file
   try {
-    return partOf(path, await documentText(path, context), args)
+    return partOf(file, await documentText(path, context))
   } catch (error) {
     if (fileKind(path) !== 'pdf') throw error
     return lookAtPdf(path, args, context, error)

@@ -5,19 +5,21 @@ import { translate } from '../../../../shared/texts/translate'
 import { looked } from '../../file-tool'
 import type { SomeLines } from '../lines-of'
 import { markOfPage } from '../page-marks'
+import type { FileToRead } from '../read-file'
 
 const usualLines = 2000
 const mostLines = 5000
 
 /** The lines of a text that the call asks for. */
-export function partOf(path: string, text: string, args: Record<string, unknown>) {
+export function partOf(file: FileToRead, text: string) {
+  const { path, args } = file
   const all = text.split('\n')
   const total = all.length - Number(text.endsWith('\n')) // which ends the last line, and begins none
   const { start, count } = rangeOf(args)
   const lines = all.slice(start - 1, start - 1 + count)
   const page = isDocument(path) && markOfPage(all.slice(0, start - 1), lines[0])
   const words = wordsTold(wordsIn(path, text))
-  return shownPart(path, { lines, total }, args, { words, above: page ? `${page}\n…\n` : '' })
+  return shownPart(file, { lines, total }, { words, above: page ? `${page}\n…\n` : '' })
 }
 
 export function rangeOf({ offset, limit }: Record<string, unknown>) {
@@ -32,9 +34,8 @@ export function rangeOf({ offset, limit }: Record<string, unknown>) {
 
 /** The lines that were asked for, as far as they fit, with a header that says which they are. */
 export function shownPart(
-  path: string,
+  { path, args, context }: FileToRead,
   { lines: wanted, total }: SomeLines,
-  args: Record<string, unknown>,
   { words = '', above = '' } = {},
 ) {
   const { ranged, start, mostLetters } = rangeOf(args)
@@ -47,7 +48,11 @@ export function shownPart(
   const shown = start > 1 || more ? translate('，这里是第 {0}-{1} 行', start, end) : ''
   const header = translate('文件：{0}（共 {1} 行{2}）', path, total, words + shown)
   const body = above + lines.join('\n').slice(0, mostLetters)
-  const tail = tooLong ? tailOfLongLine(start, mostLetters, end < total) : more ? tailOfPart(end, ranged) : ''
+  const tail = tooLong
+    ? tailOfLongLine(start, mostLetters, end < total)
+    : more
+      ? tailOfPart(end, ranged || context.isApart === true)
+      : ''
   return looked(`${header}\n\n${body}${tail}`, { op: 'read', path, count: total })
 }
 
@@ -70,11 +75,11 @@ function tailOfLongLine(line: number, mostLetters: number, hasMore: boolean): st
   )
 }
 
-function tailOfPart(end: number, ranged: boolean): string {
+function tailOfPart(end: number, isBrief: boolean): string {
   return translate(
     '\n\n…（没有读完，可以用 offset={0} 继续读取{1}）',
     end + 1,
-    ranged
+    isBrief
       ? ''
       : translate(
           '。这个文件很长：如果只需要其中一部分，先用 search_files 找到相关内容在第几行，再用 offset/limit 只读那几行，能省下很多 token',

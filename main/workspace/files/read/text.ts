@@ -11,7 +11,7 @@ import type { FileToRead } from '../read-file'
 import { partOf, rangeOf, shownPart } from './part-of'
 
 export async function readText(file: FileToRead): Promise<ToolResult> {
-  const { path, size, args, context } = file
+  const { path, size, context } = file
   const isLong = size > largestText
   const bytes = await readForModel(path, context, isLong ? 8000 : largestText)
   if (looksBinary(bytes)) {
@@ -22,7 +22,7 @@ export async function readText(file: FileToRead): Promise<ToolResult> {
   }
   if (isLong) return partOfLong(file)
   const { text, enc } = decodeWithEncoding(bytes)
-  const part = partOf(path, text, args)
+  const part = partOf(file, text)
   const note = `\n\n(The file is in ${enc}. For a new one like it, write_file a copy first (file, path), then its content.)`
   return enc.startsWith('utf8') ? part : { ...part, text: part.text + note }
 }
@@ -32,9 +32,10 @@ export function refuseLong({ size }: FileToRead): void {
 }
 
 /** Of a text too long to be held at once. */
-async function partOfLong({ path, args, context }: FileToRead) {
+async function partOfLong(toRead: FileToRead) {
+  const { path, args, context } = toRead
   const found = await openForModel(path, context, ({ fd: file }) =>
     workOnFile('linesOf', { file, ...rangeOf(args) }, context.signal),
   )
-  return shownPart(path, found, args)
+  return shownPart(toRead, found)
 }
