@@ -1,6 +1,6 @@
 import { createHmac, randomBytes } from 'node:crypto'
-import { constants, createReadStream, createWriteStream, type Stats } from 'node:fs'
-import { chmod, copyFile, cp, lstat, mkdir, readdir, readFile, readlink, rm, symlink, utimes } from 'node:fs/promises'
+import { constants, createReadStream, createWriteStream, existsSync, readFileSync, type Stats } from 'node:fs'
+import { chmod, copyFile, cp, lstat, mkdir, readdir, readlink, rm, symlink, utimes } from 'node:fs/promises'
 import { basename, dirname, extname, join, relative } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { fileDate } from '../../../shared/basics/format'
@@ -137,9 +137,8 @@ export async function markOfChange(backupDir: string, ...paths: string[]): Promi
   const file = `${backupDir}.key` // the user may clear the backups
   try {
     await mkdir(dirname(file), { recursive: true, mode: 0o700 })
-    const kept = await readFile(file).catch(() => null)
-    const key = kept?.length === keyLength ? kept : randomBytes(keyLength)
-    if (key !== kept) writeFileAtomic(file, key)
+    let key = existsSync(file) ? readFileSync(file) : null // at once, so that many marks made together get the same key
+    if (key?.length !== keyLength) writeFileAtomic(file, (key = randomBytes(keyLength)))
     const hash = createHmac('sha256', key)
     return { mark: hash.update(paths.join('\n')).digest('hex') }
   } catch (error) {

@@ -26,6 +26,9 @@ export class Goals {
   /** Hashes of what the changes have left, with where it lies now. */
   readonly left: { place: string; after: string }[] = []
 
+  /** Places of things that were made while older ones were away. They go, wherever they have been moved. */
+  readonly newer: string[] = []
+
   /** Oldest first. */
   constructor(changes: readonly Change[]) {
     for (const change of changes.toReversed()) {
@@ -45,15 +48,15 @@ export class Goals {
 
   private restore(change: Change): void {
     const { op, path, backup, created, dir, after } = change
-    const goal = this.reach(path)
+    const goal = this.put(this.find(path))
     goal.changes.push(change)
     if (op === 'mkdir') {
-      goal.gone = 'empty'
+      Object.assign(goal, { gone: 'empty', copies: [] })
       return
     }
     if (after) this.left.push({ place: goal.now ?? path, after })
-    if (dir) goal.changes.push(...this.takeBelow(path).flatMap(({ changes }) => changes))
-    // What was deleted or made since is another file than the one that was there.
+    if (dir) goal.changes.push(...this.replace(this.takeBelow(path)))
+    if (!created) this.replace([goal])
     if (op === 'delete' || (goal.gone && !created)) goal.now = undefined
     goal.gone = created ? 'always' : undefined
     goal.moves &&= !created && goal.now !== undefined
@@ -62,30 +65,38 @@ export class Goals {
 
   private moveBack(change: Change, to: string): void {
     const { path } = change
-    const goal = this.reach(to)
+    const goal = this.put(this.find(to))
     const inside = this.takeBelow(to)
     this.all.delete(comparablePath(to))
-    const inWay = [this.at(path), ...this.takeBelow(path)] // newer than the move
-    goal.changes.push(...inWay.flatMap(one => one?.changes ?? []), change)
+    goal.changes.push(...this.replace([this.at(path) ?? [], this.takeBelow(path)].flat()), change)
     this.put({ path: to, copies: [], gone: 'always', changes: [] })
-    this.put(Object.assign(goal, { path, moves: goal.now !== undefined }))
+    this.put(Object.assign(goal, { path, moves: goal.now !== undefined && goal.now !== path }))
     for (const one of inside) this.put(Object.assign(one, { path: join(path, relative(to, one.path)) }))
   }
 
-  /** What lies in a folder goes with it. */
-  private reach(path: string): Goal {
-    const known = this.at(path)
-    if (known) return known
-    let above = dirname(path)
-    while (!this.at(above) && above !== dirname(above)) above = dirname(above)
-    const { now = undefined, copies = [], gone } = this.at(above) ?? { now: above }
-    const place = (folder: string) => join(folder, relative(above, path))
-    return this.put({ path, now: now && place(now), copies: copies.map(place), gone: gone && 'always', changes: [] })
+  /** Of the place, or of the next one above it. */
+  nearest(path: string): Goal | undefined {
+    return this.at(path) ?? (dirname(path) === path ? undefined : this.nearest(dirname(path)))
+  }
+
+  /** Also of a place that no change names: what lies in a folder goes with it. */
+  find(path: string): Goal {
+    const above = this.nearest(path) ?? { path, now: path, copies: [] }
+    if ('changes' in above && above.path === path) return above
+    const place = (folder: string) => join(folder, relative(above.path, path))
+    const { now, copies, gone } = above as Goal
+    return { path, now: now && place(now), copies: copies.map(place), gone: gone && 'always', changes: [] }
   }
 
   private put(goal: Goal): Goal {
     this.all.set(comparablePath(goal.path), goal)
     return goal
+  }
+
+  /** Answers the changes of what has stood in the place of older things. */
+  private replace(goals: Goal[]): Change[] {
+    this.newer.push(...goals.flatMap(({ gone, now }) => (gone === 'always' && now ? now : [])))
+    return goals.flatMap(({ changes }) => changes)
   }
 
   private takeBelow(folder: string): Goal[] {

@@ -349,6 +349,39 @@ test('files go back to how they were before all changes, and forward again, what
   expect([(await undo(opposite, {})).skipped, filesIn(space)]).toEqual([[], after])
 })
 
+test('whatever was done to a few names, it goes back, forward, and back no further', async () => {
+  const names = ['a', 'b', 'c', 'd', 'e', 'f', 'd/a', 'd/b', 'd/c', 'e/a', 'e/d', 'e/d/a', 'f/a', 'f/b']
+  const filesOf = (space: Workspace) => filesIn(space).filter(file => !file.endsWith('/')) // empty folders may stay
+  for (let seed = 1; seed <= 40; seed++) {
+    let state = seed * 7919
+    const random = (below: number) => {
+      state = (state * 1_103_515_245 + 12_345) % 2 ** 31
+      return Math.floor((state / 2 ** 31) * below)
+    }
+    const space = new Workspace({ a: 'A', b: 'B', 'd/a': 'dA', 'd/b': 'dB', 'e/a': 'eA', 'e/d/a': 'edA' })
+    const before = filesOf(space)
+    const journal: FileChangeMeta[] = []
+    for (let step = 0; step < 14; step++) {
+      const [path, to] = [names[random(names.length)], names[random(names.length)]]
+      const steps: [string, Record<string, unknown>][] = [
+        ['write_file', { path, content: `${step}` }],
+        ['move_file', { from: path, to }],
+        ['delete_file', { path }],
+        ['create_directory', { path }],
+      ]
+      const [tool, args] = steps[random(4)] ?? ['', {}]
+      const { ok, meta } = await space.run(tool, args)
+      if (ok) journal.push(meta) // many can't be done
+    }
+    const after = filesOf(space)
+    const undo = undoIn(space)
+    const { opposite, changedSince, skipped } = await undo(journal, {})
+    expect([seed, changedSince, skipped, filesOf(space)]).toEqual([seed, [], [], before])
+    expect([seed, (await undo(journal, {})).opposite]).toEqual([seed, []])
+    expect([seed, (await undo(opposite, {})).skipped, filesOf(space)]).toEqual([seed, [], after])
+  }
+})
+
 test('copies of the thirty newest days are kept, under names that the file system takes', async () => {
   const space = new Workspace()
   const { backupDir } = space.context

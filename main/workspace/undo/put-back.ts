@@ -10,7 +10,7 @@ import { versionOf } from '../disk/stat-of'
 import { withFoldersFor } from '../disk/with-folders'
 import { clearFolder, createGuarded, hasAccessList, overwriteGuarded } from '../disk/write-whole'
 import { moveItem } from '../files/move-file'
-import { backupFile, copyWhole, discard, markOfChange, versionAt } from './backups'
+import { backupFile, copyWhole, markOfChange, versionAt } from './backups'
 import { readChanges } from './changes'
 import { foldersAbove, isFolder, liesIn, type Step, Steps } from './steps'
 
@@ -44,6 +44,14 @@ interface Copy {
   isFolder: boolean
 }
 
+interface Task {
+  step: Step
+  /** What leaves its place, for another one or for good. */
+  from?: string
+  to?: string
+  work(): Promise<void>
+}
+
 class PutBack {
   /** By where that lay which they are of. */
   private readonly copies = new Map<string, Copy>()
@@ -68,9 +76,6 @@ class PutBack {
     const files = all.flatMap(({ file }) => file ?? [])
     const folders = new Set(files.map(file => dirname(file)))
     const hasList = files.length > 0 && (await hasAccessList(...files, ...folders))
-    await this.steps.each(all, async step => {
-      for (const place of step.inWay) if (await this.remove(place)) step.trashed = true
-    })
     await this.arrange()
     await this.steps.each(all, step => this.overwrite(step, hasList))
     const inOrder = [...all].sort((a, b) => b.path.length - a.path.length) // what lies in a folder before it
@@ -105,36 +110,69 @@ class PutBack {
   /** The copy of what lies at a path. `from`: where it lay when it was copied. Nobody may have worked on it since. */
   private async copyOf(path: string, from = path): Promise<Copy> {
     const copy = this.copies.get(from)
-    if (copy?.version !== versionOf(await lstat(path, { bigint: true }))) throw new Error(translate('之后又被改过'))
+    const isSame = copy?.isFolder || copy?.version === versionOf(await lstat(path, { bigint: true }))
+    if (!copy || !isSame) throw new Error(translate('之后又被改过'))
     return copy
   }
 
-  /** False where there is no trash. */
-  private async remove(path: string): Promise<boolean> {
-    const { backup, isFolder } = await this.copyOf(path)
-    const trashed = await discard(path, this.context.trash)
+  private async remove(step: Step, path: string): Promise<void> {
+    let { backup, isFolder } = await this.copyOf(path)
+    const stays = ({ failed, moves, now = '' }: Step) =>
+      failed && moves && foldersAbove(now).includes(comparablePath(path))
+    if (isFolder && this.steps.all.some(stays)) throw new Error(translate('文件夹里已经有文件了，不能撤销'))
+    step.trashed = await this.context.trash(path).then(
+      () => true,
+      () => false,
+    )
+    if (!step.trashed) {
+      if (isFolder) backup = (await this.copy(path)).backup // somebody may have worked in it since
+      await rm(path, { recursive: true })
+    }
     this.opposite.push({ op: 'write', path, backup, ...(isFolder && { dir: true }), at: this.at })
-    return trashed
   }
 
-  /** Brings back what comes from elsewhere: each as soon as its place is free, and the folder there that it belongs in. */
+  /**
+   * Clears places, and brings back what belongs there: each as soon as its place is free, and the folder there that it lies
+   * in. A folder goes, or is moved, after what has to leave it.
+   */
   private async arrange(): Promise<void> {
-    const isMade = ({ content, file }: Step) => content !== undefined && !file
-    let left = this.steps.all.filter(step => !step.failed && (step.moves || isMade(step)))
+    let left = this.steps.all.flatMap((step): Task[] => {
+      const { path, now, moves, inWay, content, file } = step
+      const clearing = inWay.map(from => ({ step, from, work: () => this.remove(step, from) }))
+      if (moves && now) return [...clearing, { step, from: now, to: path, work: () => this.move(step) }]
+      return content && !file ? [...clearing, { step, to: path, work: () => this.make(step) }] : clearing
+    })
     while (left.length > 0) {
-      const leaving = new Set(left.flatMap(({ moves, now }) => (moves && now ? comparablePath(now) : [])))
-      const aroundLeaving = new Set([...leaving].flatMap(foldersAbove))
-      const coming = new Set(left.map(({ path }) => comparablePath(path)))
-      const waits = ({ path, now = path, moves }: Step) =>
-        (leaving.has(comparablePath(path)) && !(moves && samePath(now, path))) ||
-        foldersAbove(path).some(folder => leaving.has(folder) || coming.has(folder)) ||
-        (moves && aroundLeaving.has(comparablePath(now)))
-      const free = left.filter(step => !waits(step))
-      await this.steps.each(free, step => (isMade(step) ? this.make(step) : this.move(step)))
-      left = left.filter(step => !free.includes(step))
-      const stuck = free.length === 0 && left.find(({ moves }) => moves)
-      if (stuck) await this.steps.each([stuck], step => this.moveByCopy(step))
+      const leaving = new Set(left.flatMap(({ from }) => (from ? comparablePath(from) : [])))
+      const around = new Set([...leaving].flatMap(foldersAbove))
+      const coming = new Set(left.flatMap(({ to }) => (to ? comparablePath(to) : [])))
+      const waits = ({ from = '', to }: Task) =>
+        (from && around.has(comparablePath(from))) ||
+        (to &&
+          ((leaving.has(comparablePath(to)) && !samePath(from, to)) ||
+            foldersAbove(to).some(folder => leaving.has(folder) || coming.has(folder))))
+      let next = left.filter(task => !waits(task))
+      if (next.length === 0) {
+        // They lie in each other's places: one makes way for the others, and comes back from its copy.
+        const stuck: Task | undefined =
+          left.find(({ from = '', to }) => from && to && !around.has(comparablePath(from))) ?? left[0]
+        if (stuck) next = [stuck]
+        const { step, from, to } = stuck ?? {}
+        if (stuck && step && from && to) {
+          stuck.work = () => this.store(step, from)
+          left.push({ step, to, work: () => this.make(step) })
+        }
+      }
+      await sideBySide(next, ({ step, work }) => this.steps.each([step], work))
+      left = left.filter(task => !next.includes(task))
     }
+  }
+
+  private async store(step: Step, place: string): Promise<void> {
+    const { backup, hash, isFolder } = await this.copy(place)
+    await this.remove(step, place)
+    step.content ??= { source: backup, hash: hash ?? '', isFolder }
+    step.file = undefined
   }
 
   private async move({ now = '', path }: Step): Promise<void> {
@@ -143,16 +181,6 @@ class PutBack {
     await moveItem(now, path, this.context)
     const mark = await markOfChange(this.context.backupDir, now, path)
     this.opposite.push({ op: 'move', path: now, to: path, ...mark, at: this.at })
-  }
-
-  /** Of those that lie in each other's places, one makes way for the others. */
-  private async moveByCopy(step: Step): Promise<void> {
-    const { now = '' } = step
-    const { backup, hash, isFolder } = await this.copy(now)
-    await this.remove(now)
-    step.moves = false
-    step.content ??= { source: backup, hash: hash ?? '', isFolder }
-    step.file = undefined
   }
 
   private async make({ path, content }: Step): Promise<void> {
@@ -186,12 +214,13 @@ class PutBack {
     return isMade
   }
 
-  private async clear({ path, gone }: Step): Promise<void> {
+  private async clear(step: Step): Promise<void> {
+    const { path, gone } = step
     if (!gone || !(await isThere(path))) return
     if ((await this.clearMade(path)) || gone !== 'empty') return
     if (await holdsFile(path)) throw new Error(translate('文件夹里已经有文件了，不能撤销'))
     await this.copy(path)
-    await this.remove(path)
+    await this.remove(step, path)
   }
 }
 

@@ -1,5 +1,5 @@
 import { lstat, readdir, readFile } from 'node:fs/promises'
-import { dirname, join, relative } from 'node:path'
+import { basename, dirname, join, relative } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { PutBackOptions } from '../../../shared/workspace'
 import { comparablePath, samePath } from '../../shell'
@@ -30,7 +30,7 @@ export interface Step extends Goal {
   file?: string | undefined
   /** Only the edit itself is taken out. */
   alone?: true
-  trashed?: true
+  trashed?: boolean
   failed?: true
 }
 
@@ -49,6 +49,8 @@ export class Steps {
   private readonly undone: Change[]
   /** Hashes of what the changes have left, by the place. */
   private readonly left = new Map<string, Set<string>>()
+  /** Places of what has to be moved back. */
+  private readonly leaving = new Set<string>()
 
   constructor(
     { changes, refused }: Awaited<ReturnType<typeof readChanges>>,
@@ -64,21 +66,32 @@ export class Steps {
   async find(): Promise<void> {
     // What an earlier try has moved back is looked for where it is now, with all that lies in it.
     const back = await sideBySide(this.all, async step => (step.moves && (await this.isBack(step)) ? step : []))
+    await this.each(this.all, async step => {
+      const { path, now = path, gone } = step
+      if (gone && !samePath(now, path) && (await this.isSettled(now))) step.now = undefined
+    })
     const places = new Map(back.flat().map(({ now = '', path }) => [comparablePath(now), path]))
     const placeOf = (path: string) => {
       const folder = [comparablePath(path), ...foldersAbove(path)].find(one => places.has(one)) ?? ''
       return folder && join(places.get(folder) ?? '', relative(folder, comparablePath(path)))
     }
-    for (const step of back.flat()) step.moves = false
-    for (const step of this.all) if (step.now) step.now = placeOf(step.now) || step.now
+    for (const step of this.all) {
+      if (step.now) step.now = placeOf(step.now) || step.now
+      if (step.now === step.path) step.moves = false
+    }
     for (const { place, after } of this.goals.left) {
       const now = comparablePath(placeOf(place) || place)
       this.left.set(now, (this.left.get(now) ?? new Set()).add(after))
     }
-    const leaving = new Set(this.all.flatMap(({ moves, now }) => (moves && now ? comparablePath(now) : [])))
-    await this.each(this.all, step => this.lookAt(step, leaving))
+    for (const { moves, now } of this.all) if (moves && now) this.leaving.add(comparablePath(now))
+    await this.each(this.all, step => this.lookAt(step))
+    for (const path of this.goals.newer.map(place => placeOf(place) || place))
+      if (await this.isLeft(path)) this.all.push({ path, copies: [], changes: [], inWay: [path] })
     const inWay = new Set(this.all.flatMap(step => step.inWay.map(comparablePath)))
-    for (const step of this.all) step.inWay = step.inWay.filter(place => !liesIn(place, inWay))
+    const open = new Set(inWay) // several may need the same place
+    const goesWith = (place: string) => foldersAbove(place).find(one => inWay.has(one) || this.leaving.has(one)) ?? ''
+    for (const step of this.all)
+      step.inWay = step.inWay.filter(place => !inWay.has(goesWith(place)) && open.delete(comparablePath(place)))
     const { took = 0 } = this.options
     await this.each(this.all, async ({ changes, inWay, file, alone }) => {
       for (const place of file && !alone ? [...inWay, file] : inWay) {
@@ -87,31 +100,37 @@ export class Steps {
     })
   }
 
-  /** Whether an earlier try has moved it. What lies where it was may belong there by now. */
+  /** Whether an earlier try has moved it. */
   private async isBack({ path, now = path }: Goal, first?: Goal): Promise<boolean> {
-    if (!(await isThere(path))) return false
-    if (!(await isThere(now))) return true
-    const other = this.goals.at(now)
-    return other?.moves === true && other !== first && this.isBack(other, first ?? other)
+    return (await isThere(path)) && (!(await isThere(now)) || this.isSettled(now, first))
   }
 
-  private async lookAt(step: Step, leaving: ReadonlySet<string>): Promise<void> {
+  /** Whether that lies at a place which belongs there. */
+  private async isSettled(place: string, first?: Goal): Promise<boolean> {
+    const goal = this.goals.nearest(place)
+    if (goal?.moves) return goal !== first && this.isBack(goal, first ?? goal)
+    const [copy] = this.goals.find(place).copies
+    return (
+      copy !== undefined && ((await versionAt(copy)) === (await versionAt(place)) || this.isBackIn(place, copy, false))
+    )
+  }
+
+  private async lookAt(step: Step): Promise<void> {
     const { path, now, moves, gone, copies, inWay } = step
-    if (gone === 'empty') return
     const thing = now !== undefined && (await isThere(now)) ? now : undefined
-    const isFree = leaving.has(comparablePath(path)) || !(await isThere(path))
-    const place = thing ?? (isFree ? undefined : path)
-    if (gone) {
+    const there = this.spotOf(path)
+    const spot = there && !this.leaving.has(comparablePath(there)) && (await isThere(there)) ? there : undefined
+    const place = thing ?? spot
+    if (gone === 'always') {
       // It may also have come back with its folder, before an earlier try was ended.
-      if (thing || (place && (await this.isLeft(place)))) inWay.push(place ?? path)
+      if (place && (thing || (await this.isLeft(place)))) inWay.push(place)
       return
     }
     if (copies.length > 0) {
       const hash = place === undefined ? null : await versionAt(place)
       const content = await this.contentFor(step, place, hash)
-      const isDone =
-        content.hash === hash || (place && content.isFolder && (await this.isBackIn(place, `${content.source}`)))
-      if (!isDone) {
+      const mayBeBack = place && content.isFolder && !(await this.isLeft(place))
+      if (content.hash !== hash && !(mayBeBack && (await this.isBackIn(place, `${content.source}`)))) {
         step.content = content
         if (thing && (await isSameFile(thing, content))) step.file = thing
         else {
@@ -119,26 +138,36 @@ export class Steps {
           step.moves = false
         }
       }
-    } else if (moves && !thing) throw new Error(translate('移动后的文件不在了'))
-    if (moves && thing && !isFree && !samePath(thing, path)) inWay.push(path)
+    } else if (moves && !thing && !gone) throw new Error(translate('移动后的文件不在了'))
+    if (moves && thing && spot && !samePath(thing, spot)) inWay.push(spot)
+  }
+
+  /** Where that lies now which will lie at the path when all has been moved, if anything will. */
+  private spotOf(path: string): string | undefined {
+    const folder = dirname(path)
+    if (folder === path) return path
+    const { moves, now } = this.goals.at(folder) ?? {}
+    const above = moves && now ? now : this.leaving.has(comparablePath(folder)) ? undefined : this.spotOf(folder)
+    return above && join(above, basename(path))
   }
 
   /** Whether a folder has come back from its copy. More may lie in it, and what is older still has steps of its own. */
-  private async isBackIn(folder: string, copy: string): Promise<boolean> {
-    if (!(await isFolder(folder))) return false
+  private async isBackIn(folder: string, copy: string, mayHoldMore = true): Promise<boolean> {
+    if (!(await isFolder(copy)) || !(await isFolder(folder))) return false
     for (const name of new Set([...(await readdir(folder)), ...(await readdir(copy))])) {
       const [path, kept] = [join(folder, name), join(copy, name)]
       if (this.goals.at(path)) continue
       const [now, then] = await Promise.all([path, kept].map(versionAt))
-      const isSame = then === null ? !(await this.isLeft(path)) : now === then
-      if (!isSame && !(now && then && (await isFolder(kept)) && (await this.isBackIn(path, kept)))) return false
+      const isSame = then === null ? mayHoldMore && !(await this.isLeft(path)) : now === then
+      if (!isSame && !(now && then && (await isFolder(kept)) && (await this.isBackIn(path, kept, mayHoldMore))))
+        return false
     }
     return true
   }
 
   /** Whether it is what the changes have left. Empty folders are nobody's work. */
   private async isAsLeft(place: string): Promise<boolean> {
-    if (await this.isLeft(place)) return true
+    if (this.leaving.has(comparablePath(place)) || (await this.isLeft(place))) return true
     if (!(await isFolder(place))) return false
     for (const name of await readdir(place)) if (!(await this.isAsLeft(join(place, name)))) return false
     return true
@@ -213,7 +242,7 @@ export function foldersAbove(path: string): string[] {
 export const liesIn = (path: string, folders: ReadonlySet<string>) =>
   foldersAbove(path).some(folder => folders.has(folder))
 
-export const isFolder = async (path: string) => (await lstat(path)).isDirectory()
+export const isFolder = async (path: string) => (await lstat(path).catch(() => null))?.isDirectory() === true
 
 /** A command may have put a link in a file's place: what that leads to is another file. */
 async function isSameFile(path: string, { source, isFolder }: Wanted): Promise<boolean> {
