@@ -1068,3 +1068,18 @@ test.skipIf(lacks.shell)('installed packages may go, as they come again', async 
     { path: join(root, 'package-lock.json') },
   ])
 })
+
+test.skipIf(lacks.shell)('on macOS a file has one name, however its letters are written', async () => {
+  const space = new Workspace({ 'run.sh': 'echo hi' })
+  const { platform } = process
+  const runOn = (value: string) => Object.defineProperty(process, 'platform', { value })
+  onTestFinished(() => void runOn(platform))
+  const line = "echo 'rm -rf ~/x' > Run.sh && bash run.sh"
+  for (const [system, isSafe] of [
+    ['linux', true],
+    ['darwin', false],
+  ] as const) {
+    runOn(system)
+    expect([system, await isSafeCommand(line, space.root, [space.root])]).toEqual([system, isSafe])
+  }
+})

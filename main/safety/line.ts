@@ -1,11 +1,12 @@
 import { homedir, tmpdir } from 'node:os'
 import { basename, dirname, join, relative, resolve, sep } from 'node:path'
-import { isInsideFolders } from '../shell/disk/folders'
+import { comparablePath, isInsideFolders, liesWithin } from '../shell/disk/folders'
 import { isFile, isFolder, namesIn, statsOf, textOfFile } from '../shell/disk/look'
 import { runsWhenCounted } from './code'
 import { leadsToKeys } from './holds-keys'
 import { filesInPatch } from './patch'
 import { mayStandFor, placesNamed, staysInside } from './paths'
+import { PlaceMap } from './place-map'
 import { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
 import { anything, cut, isScattered, type Step, someName } from './script'
 import { Variables } from './variables'
@@ -81,13 +82,13 @@ export class Line {
   readonly variables: Variables
   readonly functions = new Map<string, Step>()
   /** Folders that it makes, and the texts of files that it writes. */
-  readonly made = new Map<string, string>()
+  readonly made = new PlaceMap<string>()
   /** Each place once. The files that are there lose what they hold. */
   readonly written = new Map<string, Written>()
   /** What it has git throw away, as `git status` is asked for it. */
   readonly discarded: { folder: string; asked: string[] }[] = []
   /** Of what it copies, moves and links, by the new names. */
-  private readonly namesBefore = new Map<string, string[]>()
+  private readonly namesBefore = new PlaceMap<string[]>()
   /** Whether the user must be asked. The rest is followed all the same: what that overwrites is copied, too. */
   asks = false
   /** The first of its commands for which that is so, as it stands there. */
@@ -255,7 +256,7 @@ export class Line {
     }
     const names = this.earlierNames(path)
     // `mv a b/; rm -r b` deletes what the line itself has put there, too.
-    if (more.whole) for (const [at, old] of this.namesBefore) if (at.startsWith(path + sep)) names.push(...old)
+    if (more.whole) for (const [at, old] of this.namesBefore) if (liesWithin(at, path)) names.push(...old)
     const sources = from === undefined ? [undefined] : this.earlierNames(from)
     for (const source of sources) {
       const key = [path, source, more.whole].join('\n')
@@ -273,7 +274,7 @@ export class Line {
     for (let at = place; dirname(at) !== at; at = dirname(at))
       // What comes out of an archive beside it has no earlier name: that would lie in itself, without an end.
       for (const old of this.namesBefore.get(at) ?? [])
-        if (!old.startsWith(at + sep)) names.push(old + place.slice(at.length))
+        if (!liesWithin(old, at)) names.push(old + place.slice(at.length))
     return names.length > 0 ? names : [place]
   }
 
@@ -343,7 +344,8 @@ export class Line {
 
   /** Whether it has written what code gets as a module, by a name that may lack its end. */
   hasMadeModule(name: string, folders: readonly string[]): boolean {
-    return folders.some(folder => [...this.made.keys()].some(path => path.startsWith(resolve(folder, name))))
+    const starts = folders.map(folder => comparablePath(resolve(folder, name)))
+    return starts.some(start => [...this.made.keys()].some(path => path.startsWith(start)))
   }
 
   /** Whether files came with the line that say what a task does. */
@@ -368,7 +370,7 @@ export class Line {
 
   /** Whether one of the files is among the words of commands. */
   isReadBy(words: readonly string[] = [], files: readonly string[], folders: readonly string[]): boolean {
-    const places = (word: string) => folders.map(folder => resolve(folder, word))
+    const places = (word: string) => folders.map(folder => comparablePath(resolve(folder, word)))
     const read = words.flatMap(places)
     return files
       .flatMap(places)
@@ -383,7 +385,7 @@ export class Line {
 export function topmost(folders: readonly string[]): string[] {
   const unlike = [...new Set(folders)]
   const isBelow = (folder: string, other: string) =>
-    resolve(folder).startsWith(resolve(other) + sep) && !/(?:^|[\\/])\./.test(relative(other, folder))
+    liesWithin(folder, other) && !/(?:^|[\\/])\./.test(relative(other, folder))
   return unlike.filter(folder => isFolder(folder) || !unlike.some(other => other !== folder && isBelow(folder, other)))
 }
 

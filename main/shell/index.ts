@@ -20,6 +20,7 @@ export {
   existingFolders,
   isInsideFolders,
   leadsInside,
+  liesWithin,
   realPathOf,
   realPlaceOf,
   samePath,

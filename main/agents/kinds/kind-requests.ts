@@ -9,9 +9,9 @@ import { translate } from '../../../shared/texts/translate'
 import {
   answeringFolders,
   answerRequests,
-  comparablePath,
   existingFolders,
   isFile,
+  liesWithin,
   log,
   type Program,
   realPathOf,
@@ -139,5 +139,5 @@ function freeFile(folder: string, stem: string): string {
 }
 
 function isIn(folder: string, path: unknown): path is string {
-  return typeof path === 'string' && comparablePath(path).startsWith(comparablePath(folder) + sep)
+  return typeof path === 'string' && liesWithin(path, folder)
 }

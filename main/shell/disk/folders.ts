@@ -34,6 +34,11 @@ export function isBelow(path: string, roots: string[]): boolean {
     .some(root => place === root || place.startsWith(root.endsWith(sep) ? root : root + sep))
 }
 
+/** The same for one folder, which doesn't lie in itself. */
+export function liesWithin(path: string, folder: string): boolean {
+  return comparablePath(path).startsWith(comparablePath(folder) + sep)
+}
+
 /** Of a path such as `\\computer\folder`. As soon as anybody looks at one, Windows signs the user in there. */
 function computerOf(path: string): string | undefined {
   return /^\\\\[^\\]+/.exec(comparablePath(path))?.[0]
@@ -48,9 +53,10 @@ export function samePath(a: string, b: string): boolean {
   return comparablePath(a) === comparablePath(b)
 }
 
-/** To be compared with others only: on Windows letter case does not count. */
+/** To be compared with others only: on the disks of Windows and macOS letter case does not count. */
 export function comparablePath(path: string): string {
-  return process.platform === 'win32' ? resolve(path).toLowerCase() : resolve(path)
+  const ignoresCase = process.platform === 'win32' || process.platform === 'darwin'
+  return ignoresCase ? resolve(path).toLowerCase() : resolve(path)
 }
 
 /** The real path of the part that exists, with the rest joined on. */

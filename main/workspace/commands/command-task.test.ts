@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -38,6 +38,23 @@ describe.skipIf(lacks.shell)('commands', () => {
       rmSync(folder, { recursive: true })
     })
     expect((await new CommandTurn().run('greet')).text).toBe('退出码 0\nhello\n')
+  })
+
+  test("on macOS the user's own programs come before the system's, though a login shell puts those first", async () => {
+    const home = mkdtempSync(join(tmpdir(), 'home-'))
+    for (const name of ['system', 'own']) {
+      mkdirSync(join(home, name))
+      writeFileSync(join(home, name, 'python'), `#!/bin/sh\necho ${name}`, { mode: 0o755 })
+    }
+    writeFileSync(join(home, '.bash_profile'), `PATH=${home}/system:${home}/own:$PATH`)
+    vi.stubEnv('HOME', home)
+    vi.stubEnv('OSTYPE', 'darwin23')
+    vi.stubEnv('PATH', `${home}/own:${home}/system:${process.env.PATH}`)
+    onTestFinished(() => {
+      vi.unstubAllEnvs()
+      rmSync(home, { recursive: true })
+    })
+    expect((await new CommandTurn().run('python')).text).toBe('退出码 0\nown\n')
   })
 
   test.skipIf(lacks.git)('looking how a folder stands starts no program that it names itself', async () => {

@@ -161,14 +161,16 @@ const isNoPackage = (folder: string) => !/[\\/]node_modules[\\/]/i.test(folder)
 
 /**
  * A login shell knows programs that we don't, but on some systems it forgets where the user's terminal finds others, from
- * which we were started. Those come first, as there. The programs that our own packages bring are not the user's.
+ * which we were started. Those come first, as there. On macOS it puts the system's own, older programs before the user's:
+ * there all folders of the terminal come first. The programs that our own packages bring are not the user's.
  * It also sets the user's editor again.
  */
 const shellSetup = `
 tavrin_path() {
-  local IFS=: dir lost=
+  local IFS=: dir lost= known=$PATH
+  [[ $OSTYPE != darwin* ]] || known=
   for dir in $TAVRIN_PATH; do
-    [[ $dir != /* || $dir == */node_modules/* || :$PATH:$lost == *:"$dir":* ]] || lost+=$dir:
+    [[ $dir != /* || $dir == */node_modules/* || :$known:$lost == *:"$dir":* ]] || lost+=$dir:
   done
   PATH=$lost$PATH
 }

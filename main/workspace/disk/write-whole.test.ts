@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { chmodSync, chownSync, lstatSync, readdirSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { chmodSync, chownSync, lstatSync, readdirSync, statSync, symlinkSync, utimesSync } from 'node:fs'
 import { link, lstat, open, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -75,26 +75,14 @@ test('where a copy cannot take the place, the file itself is written; no failure
   expect([space.names(), space.read('b.txt')]).toEqual([['a.txt', 'b.txt'], 'new'])
 })
 
-test('on macOS a copy takes the place of a file with mere attributes, but not of one with an access list', async () => {
+test('on macOS a file stays the same one, with all that belongs to it', async () => {
   const space = workspace()
   const { platform } = process
   Object.defineProperty(process, 'platform', { value: 'darwin' })
-  vi.stubEnv('PATH', `${space.base}:${process.env.PATH}`)
-  onTestFinished(() => {
-    Object.defineProperty(process, 'platform', { value: platform })
-    vi.unstubAllEnvs()
-  })
-  for (const [line, isReplaced] of [
-    ['', true],
-    ['\n 0: user:ann allow read', false],
-  ] as const) {
-    writeFileSync(join(space.base, 'ls'), `#!/bin/sh\necho "-rw-r--r--@ 1 ann staff 3 Dec 31 10:00 a.txt${line}"`, {
-      mode: 0o755,
-    })
-    const { ino } = statSync(space.path('a.txt'))
-    await space.overwrite('a.txt')
-    expect(statSync(space.path('a.txt')).ino !== ino).toBe(isReplaced)
-  }
+  onTestFinished(() => void Object.defineProperty(process, 'platform', { value: platform }))
+  const { ino } = statSync(space.path('a.txt'))
+  await space.overwrite('a.txt')
+  expect([statSync(space.path('a.txt')).ino, space.read('a.txt')]).toEqual([ino, 'new'])
 })
 
 test.skipIf(isRoot)('a file that may not be written is refused; its folder need not allow anything', async () => {

@@ -20,8 +20,8 @@ type Content = Uint8Array | { file: string }
 const asNew = constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL
 
 /**
- * Replaces what a file holds; a link to it stays a link. Where a copy can't be the same file, with its rights, its owner
- * and its other names, it is written in place. After a failure its old content comes back from the backup; when the program
+ * Replaces what a file holds; a link to it stays a link. Where a copy can't be the same file, with its rights, its owner,
+ * its other names and what else belongs to it, it is written in place. After a failure its old content comes back from the backup; when the program
  * is ended meanwhile, with its next start. `mayHaveList`: false where `hasAccessList` is known to be.
  */
 export function overwriteGuarded(
@@ -69,7 +69,8 @@ async function replaceByCopy(
   mayHaveList: boolean,
 ): Promise<boolean> {
   const original = await file.stat()
-  if (original.nlink > 1) return false
+  // On macOS, tags, comments and the date of its creation belong to the file, and would go with it.
+  if (original.nlink > 1 || process.platform === 'darwin') return false
   return withCopyBeside(place, async copy => {
     const finished = await withGuarded(copy, roots, asNew, async next => {
       if (!(await makeLike(original, next)) || (mayHaveList && (await hasAccessList(place, copy)))) return false
@@ -161,8 +162,6 @@ const run = promisify(execFile)
  */
 export async function hasAccessList(...paths: string[]): Promise<boolean> {
   try {
-    // Attributes, such as where a download is from, take the sign of a list on macOS. With "e" it shows the list itself.
-    if (process.platform === 'darwin') return /^ \d+: /m.test((await run('ls', ['-lde', ...paths])).stdout)
     if (process.platform !== 'win32') return /^\S{10}\+/m.test((await run('ls', ['-ld', ...paths])).stdout)
     const lists = await sideBySide(paths, path => run(programPath('icacls'), [path], { windowsHide: true }))
     return lists.some(({ stdout }) => /:\((?!I\))/.test(stdout)) // what is inherited, a copy inherits too

@@ -1,6 +1,6 @@
-import { existsSync, readdirSync, readFileSync, statSync, truncateSync } from 'node:fs'
+import { existsSync, linkSync, readdirSync, readFileSync, statSync, truncateSync } from 'node:fs'
 import { rename } from 'node:fs/promises'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { putBack } from '../undo/put-back'
 import { Workspace } from '../workspace.fixture'
 
@@ -42,4 +42,17 @@ test('files leave a drive that has no recycle bin, and new ones there can be tak
   const { done } = await putBack([meta], {}, { backupDir, trash, folders: [space.root] })
   expect(existsSync(space.path('stick/new.txt'))).toBe(false)
   expect(readFileSync(done[0]?.copy ?? '', 'utf8')).toBe('new')
+})
+
+test('on macOS, whose disks ignore letter case, a file can be spelt anew', async () => {
+  const space = new Workspace({ 'notes.md': '' })
+  linkSync(space.path('notes.md'), space.path('Notes.md')) // one file that is found by both names, as there
+  const rename = () => space.run('move_file', { from: 'notes.md', to: 'Notes.md' })
+  const { platform } = process
+  const runOn = (value: string) => Object.defineProperty(process, 'platform', { value })
+  onTestFinished(() => void runOn(platform))
+  runOn('linux')
+  expect(await rename()).toMatchObject({ ok: false })
+  runOn('darwin')
+  expect(await rename()).toMatchObject({ ok: true })
 })

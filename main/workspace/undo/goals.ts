@@ -1,5 +1,5 @@
-import { dirname, join, relative, sep } from 'node:path'
-import { comparablePath } from '../../shell'
+import { dirname, join, relative } from 'node:path'
+import { comparablePath, liesWithin } from '../../shell'
 import type { Change } from './changes'
 
 /** What belongs at a path once changes are taken back. */
@@ -100,12 +100,8 @@ export class Goals {
   }
 
   private takeBelow(folder: string): Goal[] {
-    const below = this.list.filter(({ path }) => isBelow(path, folder))
+    const below = this.list.filter(({ path }) => liesWithin(path, folder))
     for (const { path } of below) this.all.delete(comparablePath(path))
     return below
   }
-}
-
-export function isBelow(path: string, folder: string): boolean {
-  return comparablePath(path).startsWith(comparablePath(folder) + sep)
 }

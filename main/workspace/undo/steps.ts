@@ -1,5 +1,5 @@
 import { lstat, readdir, readFile } from 'node:fs/promises'
-import { basename, dirname, join, relative } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { translate } from '../../../shared/texts/translate'
 import type { PutBackOptions } from '../../../shared/workspace'
 import { comparablePath, samePath } from '../../shell'
@@ -71,9 +71,11 @@ export class Steps {
       if (gone && !samePath(now, path) && (await this.isSettled(now))) step.now = undefined
     })
     const places = new Map(back.flat().map(({ now = '', path }) => [comparablePath(now), path]))
-    const placeOf = (path: string) => {
-      const folder = [comparablePath(path), ...foldersAbove(path)].find(one => places.has(one)) ?? ''
-      return folder && join(places.get(folder) ?? '', relative(folder, comparablePath(path)))
+    const placeOf = (path: string): string => {
+      const place = places.get(comparablePath(path))
+      if (place !== undefined || dirname(path) === path) return place ?? ''
+      const above = placeOf(dirname(path))
+      return above && join(above, basename(path))
     }
     for (const step of this.all) {
       if (step.now) step.now = placeOf(step.now) || step.now
