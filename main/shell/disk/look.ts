@@ -4,6 +4,7 @@ import {
   constants,
   type Dirent,
   lstatSync,
+  opendirSync,
   openSync,
   readdirSync,
   readFileSync,
@@ -54,6 +55,16 @@ export function entriesIn(folder: string): Dirent[] {
         )
       : entry,
   )
+}
+
+/** Whether a folder is there and can't be read. macOS keeps even the user's own closed until he allows them. */
+export function isClosed(folder: string): boolean {
+  try {
+    opendirSync(folder).closeSync()
+    return false
+  } catch (error) {
+    return !/^ENO(?:ENT|TDIR)$/.test((error as NodeJS.ErrnoException).code ?? '')
+  }
 }
 
 /** The same for folders of any size. Fails when the folder can't be read. */

@@ -1052,3 +1052,12 @@ test('a search that finds nothing tells which folders it passed by, and looks in
   const inside = await space.run('search_files', { query: 'needle', path: 'lib/node_modules' })
   expect(inside.meta.count).toBe(1)
 })
+
+test.skipIf(process.getuid?.() === 0)('a search names the folders that are closed to it', async () => {
+  const space = new Workspace({ 'open/a.txt': 'hay', 'closed/b.txt': 'needle' })
+  chmodSync(space.path('closed'), 0)
+  const { text } = await space.run('search_files', { query: 'needle' })
+  chmodSync(space.path('closed'), 0o755)
+  expect(text).toContain(`有 1 个文件夹读不了，没有搜索：\n${space.path('closed')}`)
+  expect(text).not.toContain('open')
+})

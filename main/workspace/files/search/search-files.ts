@@ -28,7 +28,7 @@ export const searchFiles: FileTool = async (args, context) => {
       ? await searchDocument(query, first, context)
       : await workOnFile('searchFolders', { query, mode, folders, roots, secrets }, signal)
   const goesOn = mode !== 'name' && (await searchDocuments(searchable(query), result, context))
-  const { hits, searched, scattered, documents, long, secret, passed, late, cut } = result
+  const { hits, searched, scattered, documents, long, secret, passed, closed, late, cut } = result
   const isFull = hits.length >= mostHits
 
   const note = late ? translate('（文件夹太大，只搜索了一部分；可以指定 path 缩小范围）') : ''
@@ -49,7 +49,7 @@ export const searchFiles: FileTool = async (args, context) => {
   const unread = goesOn
     ? translate('\n还有 {0} 个文档没来得及搜索：再调用一次就接着搜索', documents.length)
     : passedOver(documents) + leftOut(long)
-  const found = looked(text + (mode === 'name' ? '' : unread + keptBack(secret)), {
+  const found = looked(text + unreadable(closed) + (mode === 'name' ? '' : unread + keptBack(secret)), {
     op: 'search',
     path: folders.join('; '),
     count: hits.length || scattered.length,
@@ -69,6 +69,7 @@ async function searchDocument(query: string, path: string, context: FileToolCont
     long: [],
     secret,
     passed: new Set(),
+    closed: [],
     late: false,
   }
 }
@@ -128,6 +129,11 @@ function withAllWords(files: string[]): string {
 function passedBy(folders: ReadonlySet<string>): string {
   if (folders.size === 0) return ''
   return translate('\n没有搜索这些文件夹（用 path 指定就能搜索）：{0}', [...folders].join(', '))
+}
+
+function unreadable(folders: string[]): string {
+  if (folders.length === 0) return ''
+  return translate('\n有 {0} 个文件夹读不了，没有搜索：\n{1}', folders.length, firstNames(folders))
 }
 
 function passedOver(documents: string[]): string {

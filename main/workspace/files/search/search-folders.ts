@@ -5,7 +5,7 @@ import { searchable } from '../../../../shared/edits/plain-signs'
 import { fileFacts, isDocument } from '../../../../shared/formats/file-kinds'
 import { holdsKeys, keyStart } from '../../../safety'
 import { realPathOf } from '../../../shell/disk/folders'
-import { entriesIn, isFile } from '../../../shell/disk/look'
+import { entriesIn, isClosed, isFile } from '../../../shell/disk/look'
 import { isOpen } from '../../disk/is-open'
 import { largestRoom, type TextPiece, textPieces } from '../../disk/text-pieces'
 import { entersWorktrees } from '../../git/own-worktrees'
@@ -45,6 +45,8 @@ export interface SearchResult {
   secret: string[]
   /** Names of folders on the way that were not looked into. */
   passed: Set<string>
+  /** Folders that could not be read. */
+  closed: string[]
   /** The time ran out. */
   late: boolean
   /** Some files have more than is listed. */
@@ -99,6 +101,7 @@ class FolderSearch {
     long: [],
     secret: [],
     passed: new Set(),
+    closed: [],
     late: false,
   }
   private readonly query: string
@@ -120,7 +123,9 @@ class FolderSearch {
   /** `place` is the way to the folder from the one in which the search began. */
   walk(folder: string, level: number, place = `/${basename(folder)}`): void {
     if (level > deepestLevel) return
-    for (const entry of entriesIn(folder)) {
+    const entries = entriesIn(folder)
+    if (entries.length === 0 && isClosed(folder)) this.result.closed.push(folder)
+    for (const entry of entries) {
       if (this.isOver()) return
       const path = join(folder, entry.name)
       const named = `${place}/${entry.name}`
