@@ -26,37 +26,42 @@ const deletesRecords = patternOf(
   ],
   'im',
 )
-const deletesBySql = /(?:^|["'`;(])\s*(?:delete\s+from|drop\s+(?:table|database|schema)|truncate\s+table)\b/im
+/** What a program calls so itself, such as a list of its own. */
+const definesDelete =
+  /\b(?:def|function|func|fn|void|int|bool|boolean)\s+delete\s*\(|^\s*(?:async\s+)?delete\s*\([^()]*\)\s*\{/m
+const deletesBySql =
+  /(?:^|["'`;(])\s*(?:delete\s+from|drop\s+(?:table|database|schema)|truncate\s+(?:table|\w+(?=\s*["'`;])))\b/im
 const runsSql = /\b(?:execute\w*|exec|query\w*|raw|run|prepare|sql)\s*\(/i
-const database = /\.(?:db|sqlite\d?|duckdb)$|^:memory:$/i
+export const database = /\.(?:db|sqlite\d?|duckdb)$|^:memory:$/i
 
 /** An address that begins with a slash is the program's own, for which its tests ask. */
 const sends = patternOf(
   [
     String.raw`\b(?:requests|httpx|axios|session|client|http|got|ky|superagent)\.(?:post|put|patch|delete)\((?!\s*f?["'\x60]/)`,
-    String.raw`\b(?:fetch|request|urlopen|ajax)\((?!\s*f?["'\x60]/)[^;]{0,500}?\bmethod\s*[:=]\s*["'](?:post|put|patch|delete)`,
+    String.raw`\.(?:post|put|patch|delete)\(\s*f?["'\x60]https?:`,
+    String.raw`\b(?:fetch|request|urlopen|ajax|axios)\((?!\s*f?["'\x60]/)[^;]{0,500}?\bmethod\s*[:=]\s*["'](?:post|put|patch|delete)`,
     String.raw`\b(?:send_?mail|send_message|sendall|sendto|storbinary|put_?object|upload_?(?:file|blob)\w*)\(`,
   ],
   'i',
 )
 /** Out of several folders, without a look whether the name is taken. */
 const gathers =
-  /(?:\bos\.(?:rename|replace)|\bshutil\.move|\brename(?:Sync)?)\((?!.*\b(?:root|parent|dirname|with_\w+)\b)/
-const walks = /\b(?:os\.walk|rglob)\(|\*\*?\/|\brecursive\b/
+  /(?:\bos\.(?:rename|replace)|\bshutil\.move|\brename(?:Sync)?)\((?!\s*\w+\s*=|.*\b(?:root|parent|dirname|with_\w+)\b)/
+const walks = /\b(?:os\.walk|rglob)\(|\*\*?\/|\b(?:readdir|glob)\w*\(.*\brecursive\b/
 const looksFirst = /\b(?:exists|isfile|access)\w*\(/i
 
 const address = /\bhttps?:\/\/[^\s"'`/]+|\blocalhost\b|\b127\.0\.0\.1\b/g
 const ofThisComputer = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1\])/
 
-/** A server, or a program with a window: until somebody wants something of it, its functions don't run. */
+/** A server, a bot or a program with a window: until somebody wants something of it, its functions don't run. */
 const waits =
-  /\b(?:listen|serve(?:_forever)?|mainloop|exec_)\s*\(|\b(?:app|server|uvicorn|socketio|demo)\.(?:run|launch)\(/
+  /\b(?:listen|serve(?:_forever)?|mainloop|exec_)\s*\(|\b(?:app|server|uvicorn|socketio|demo|bot|client)\.(?:run|launch)\(/
 
 const temporary =
   /(?<![A-Za-z])(?:te?mp|Te?mp|TE?MP)(?:dir|file|path|folder|name)?(?![a-z])|[a-z]Te?mp(?![a-z])|mks?d?temp|TemporaryFile/
 
 const runsCommand =
-  /(?:\b(?:system|popen|run|call|check_call|check_output|getoutput|exec\w*|spawn\w*|shell_exec|passthru)\b\s*\(?\s*|(?<!\w)\$)(?=f?["'`]|\[)/gi
+  /(?:\b(?:system|popen|run|call|check_call|check_output|getoutput|exec\w*|spawn\w*|shell_exec|passthru)\b\s*\(?\s*|(?<!\w)\$)(?=f?["'`]|\[|[A-Za-z_]\w*\s*[,)])/gi
 
 const quoted = String.raw`"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'|\x60(?:[^\x60\\]|\\[\s\S])*(?:\x60|$(?![\s\S]))`
 const remarks = {
@@ -65,7 +70,7 @@ const remarks = {
 }
 const knowsSlashes = /\.(?:[cm]?[jt]sx?|go|rs|java|kts?|cs|swift|scala|dart|php|c|cc|cpp)$/i
 
-/** `wasThere`: whether there was such a file before the script, which so is none of its own. */
+/** `wasThere`: whether a file of this name is there that the script has not made itself. */
 export class ScriptCode {
   private readonly code: string
   private readonly waits: boolean
@@ -77,9 +82,13 @@ export class ScriptCode {
     name: string,
     private readonly wasThere: (path: string) => boolean,
   ) {
-    // In longer lines, looking for a pattern could take ever so long.
+    // In longer lines and many empty ones, looking for a pattern could take ever so long.
     const lines = script.replace(/[^\n]{1000}/g, '$&\n')
-    const plain = lines.replace(remarks[knowsSlashes.test(name) ? '//' : '#'], (_, _mark, kept = '') => kept)
+    const kept = lines.replace(remarks[knowsSlashes.test(name) ? '//' : '#'], (_, _mark, text = '') => text)
+    const plain = kept
+      .split('\n')
+      .filter(line => line.trim() !== '')
+      .join('\n')
     this.waits = waits.test(plain)
     this.code = (this.waits ? outsideFunctions(plain) : plain).replace(/([([])\s*\n\s*/g, '$1')
     for (const line of this.code.split('\n')) this.noteNames(line)
@@ -118,7 +127,8 @@ export class ScriptCode {
   }
 
   private losesRecords(): boolean {
-    if (!deletesRecords.test(this.code) && !(runsSql.test(this.code) && deletesBySql.test(this.code))) return false
+    const code = definesDelete.test(this.code) ? this.code.replace(/\bdelete\(/g, '(') : this.code
+    if (!deletesRecords.test(code) && !(runsSql.test(this.code) && deletesBySql.test(this.code))) return false
     const files = textsIn(this.code).filter(text => database.test(text))
     return files.length === 0 || files.some(file => this.wasThere(file.replace(/^\w+:\/{3}/, '')))
   }
@@ -133,10 +143,14 @@ export class ScriptCode {
     const [, names = '', from = ''] = /\bfor\b([^=;]{1,80}?)\b(?:in|of)\b(.*)/.exec(line) ?? []
     const [, opened = '', file] = /\bwith\b(.*)\bas (\w+)/.exec(line) ?? []
     const all = [[name, value], ...(names.match(/\w+/g) ?? []).map(one => [one, from]), [file, opened]]
-    for (const [one, text = ''] of all) if (one) this.given.set(one, [...(this.given.get(one) ?? []), text])
+    for (const [one, text = ''] of all) {
+      const known = this.given.get(one ?? '')
+      if (known) known.push(text)
+      else if (one) this.given.set(one, [text])
+    }
   }
 
-  /** Whether all that an expression may name is temporary, made anew by each build, or has only come since the script. */
+  /** Whether all that an expression may name is temporary, made anew by each build, or not there. */
   private isPassing(expression: string, depth = 2): boolean {
     const texts = textsIn(expression)
     if (temporary.test(expression) || (texts.length > 0 && texts.every(text => madeByBuilds.test(text)))) return true
@@ -152,7 +166,8 @@ export class ScriptCode {
 
   /** `["rm", "-rf", folder]`, `"rm", ["-rf", folder]` and `"rm -rf " + folder` come to the same. */
   private commandAt(index: number): string {
-    const text = this.code.slice(index, index + 1000)
+    const [, name = ''] = /^(\w+)\s*[,)]/.exec(this.code.slice(index, index + 100)) ?? []
+    const text = this.given.get(name)?.join().trim() ?? this.code.slice(index, index + 1000)
     const given =
       /^\[[^\]]*\]|^f?(?:"[^"]*"|'[^']*'|`[^`]*`)(?:\s*,\s*\[[^\]]*\]|\s*\+\s*[\w.]+)*/.exec(text)?.[0] ?? ''
     const unknown = this.isPassing(given) ? '/tmp/x' : '$x'

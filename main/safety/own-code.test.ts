@@ -26,7 +26,7 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
     'by-shell.py': "import os\nfor f in os.listdir('photos'):\n    os.system(f'rm photos/{f}')\n",
     'push.js': "const { spawnSync } = require('child_process')\nspawnSync('git', ['push', 'origin', branch])\n",
     'old.py': "import sqlite3\nsqlite3.connect('app.db').execute('DELETE FROM orders')\n",
-    'post.py': "import requests\nrequests.post('https://example.com/x', json={})\n",
+    'post.py': "import requests\nwith requests.Session() as s:\n    s.post('https://example.com/x', json={})\n",
     'zx.mjs': "import { $ } from 'zx'\nawait $`rm -rf photos`\n",
     'gather.py':
       "import glob, os\nfor p in glob.glob('photos/*/*.jpg'):\n    os.rename(p, 'all/' + os.path.basename(p))\n",
@@ -46,6 +46,7 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
       "if os.path.exists('school.db'):\n    os.remove('school.db')\nsqlite3.connect('school.db').execute('DROP TABLE IF EXISTS a')\n",
     'rename.py':
       "import os\nfor root, _, files in os.walk('photos'):\n    for f in files:\n        os.rename(os.path.join(root, f), os.path.join(root, f.lower()))\n",
+    'list.py': 'class List:\n    def delete(self):\n        pass\nList().delete()\n',
     'local.py': "base = 'http://localhost:5000'\nrequests.post(f'{base}/x')\nrequests.get('/y')\n",
   }
   const run = (name: string) => `${name.endsWith('.py') ? 'python3' : 'node'} ${name}`

@@ -2,7 +2,7 @@ import { basename, dirname, extname, resolve } from 'node:path'
 import { isInsideFolders, realPathOf } from '../shell/disk/folders'
 import { statsOf, textOfFile } from '../shell/disk/look'
 import { plainWords, readArguments, valuesOf } from './arguments'
-import { ScriptCode } from './code-losses'
+import { database, ScriptCode } from './code-losses'
 import type { Line, Standing } from './line'
 import { readTasks, taskFileOf } from './tasks'
 
@@ -67,11 +67,11 @@ function judge(line: Line, code: ScriptCode, folder: string, path = ''): void {
   line.demand(!code.loses)
 }
 
-/** What has come since the script was written is most likely its own. */
-function thereBefore(folders: readonly string[], script?: string) {
-  const written = script === undefined ? undefined : statsOf(script)?.birthtimeMs
+/** A database that has come since the script was written is most likely its own. Of other files, many are made anew when saved. */
+function thereBefore(folders: readonly string[], script = '') {
+  const written = statsOf(script)?.birthtimeMs ?? Number.POSITIVE_INFINITY
   return (path: string) =>
-    folders.some(
-      folder => (statsOf(resolve(folder, path))?.birthtimeMs ?? Number.POSITIVE_INFINITY) <= (written ?? Date.now()),
-    )
+    folders
+      .flatMap(folder => statsOf(resolve(folder, path)) ?? [])
+      .some(found => !database.test(path) || found.birthtimeMs <= written)
 }
