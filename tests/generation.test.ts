@@ -18,8 +18,10 @@ beforeAll(async () => {
   root = mkdtempSync(join(tmpdir(), 'tavrin-'))
   service = await startModelService({ withMedia: true })
   const media = { ...settingsDefaults.media, ask: false }
+  const film = { id: 'practice-film', enabled: true, vision: true, api: 'ark' as const }
   const settings = {
     ...service.settings,
+    providers: service.settings.providers.map(one => ({ ...one, models: [...one.models, film] })),
     media,
     power: { ...settingsDefaults.power, mode: 'full' as const }, // which offers agents
     language: 'zh' as const,
@@ -122,14 +124,39 @@ test('a video that the answer or an agent waits for outlives both a stop and a c
   expect(['Stopped', 'Agent', 'Crashed'].map(prompt => jobOf(`${prompt} !held`).length)).toEqual([1, 1, 1])
 })
 
-test('a video model that is asked directly and refuses is told of once, by the error card', async () => {
+async function film(model: string, words: string): Promise<void> {
   const { page } = program
   await page.keyboard.press('Control+n')
   await page.locator('.thread').waitFor({ state: 'detached' })
   await page.locator('.model-btn').click()
-  await page.getByRole('menuitemradio', { name: 'practice-video' }).click()
-  await page.locator('.composer textarea').fill('Waves !filter')
+  await page.getByRole('menuitemradio', { name: model }).click()
+  await page.locator('.composer textarea').fill(words)
   await page.locator('.composer textarea').press('Enter')
+}
+
+test('a video whose download broke off is fetched by every button, also after a crash, and never ordered anew', async () => {
+  const before = service.media.jobs.length
+  await film('practice-film', 'Clouds !breaks')
+  const tile = () => program.page.locator('.gen-slot.failed', { hasText: '下载断了' })
+  await tile().waitFor()
+  expect(await program.page.locator('.error-card').count()).toBe(0)
+  expect(await accessibilityFindings(program.page)).toEqual([])
+  await program.page.locator('.foot-actions').getByRole('button', { name: '重新生成' }).click()
+  const [job] = service.media.jobs.slice(before)
+  await expect.poll(() => job?.downloads.length).toBeGreaterThan(5)
+  await crash()
+  await tile().waitFor()
+  if (job) job.prompt = ''
+  await tile().getByRole('button', { name: '取回' }).click()
+  await program.page.getByRole('button', { name: '再取一次' }).click()
+  await expect.poll(shown).toBe(1)
+  expect(await program.page.locator('.error-card').count()).toBe(0)
+  expect(service.media.jobs).toHaveLength(before + 1)
+})
+
+test('a video model that is asked directly and refuses is told of once, by the error card', async () => {
+  const { page } = program
+  await film('practice-video', 'Waves !filter')
   await page.locator('.error-card', { hasText: '内容安全审核' }).waitFor()
   expect(await page.locator('.gen-card').count()).toBe(0)
 })

@@ -119,8 +119,8 @@ test.each([
 ])('before a video that may be paid for is ordered anew, the user is asked (%s)', async (anew, taskId) => {
   const genRetry = vi.fn(async () => true)
   fakeBridge({ genRetry })
-  showCard(generation([{ ...failed, unfetched: true }]))
-  await act(async () => fireEvent.click(screen.getByRole('button', { name: '重新生成' })))
+  showCard(generation([{ ...failed, unfetched: true, since: 1 }]))
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: '取回' })))
   expect(genRetry).not.toHaveBeenCalled()
   await act(async () => getStoreState().confirm?.resolve(anew))
   expect(genRetry).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ taskId }))

@@ -60,7 +60,7 @@ export interface GenJob {
   /** Ended by the user or by a restart, not by a failure; `status` is then "error". */
   stopped?: boolean
   error?: string
-  /** The service may have it, and it could not be fetched once more: made anew it may cost twice. */
+  /** It is paid for, and the service may still have it: it is fetched, not made anew. */
   unfetched?: boolean
   endedAt?: number
 }

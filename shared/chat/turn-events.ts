@@ -139,6 +139,8 @@ export interface ChatErrorInfo {
   detail: string
   /** The service's own number for the failed task. */
   taskId?: string
+  /** See `GenJob`. */
+  unfetched?: boolean
 }
 
 export type ChatErrorKind =

@@ -22,6 +22,7 @@ import { qwenPictures, refusalOf } from './real-media'
  *   !100mb     a video of that size                        !second    only the second job with this prompt is refused
  *   !rarely    its end is told in rarer words
  *   !cut       is taken, then the line breaks              !gateway   the same, as a gateway tells of it
+ *   !breaks    every download breaks off
  */
 export const practiceMediaModels: ModelEntry[] = [
   {
@@ -245,6 +246,7 @@ export class PracticeMedia {
       return
     }
     const isFirst = job.downloads.push(request.headers.range) === 1
+    if (has('breaks')) return void request.socket.destroy()
     const megabytes = Number(/!(\d+)mb/.exec(job.prompt)?.[1] ?? 0)
     await sendClip(request, reply, { megabytes, ignoresRanges: has('noranges'), stalls: isFirst && has('stall') })
   }

@@ -22,9 +22,13 @@ export interface GenTicket {
   template?: VideoApiTemplate
   /** The result had come once before, and is in the usage book. */
   booked?: true
+  /** On an agent's card no button fetches it later. */
+  inAgent?: true
 }
 
 const { text, number, record, table, or } = shape
+
+const yes = (stored: unknown) => (stored === true ? stored : undefined)
 
 export const ticketShape = record<GenTicket>(
   {
@@ -41,6 +45,7 @@ export const ticketShape = record<GenTicket>(
     convId: text,
     url: text,
     template: record({ url: text }),
-    booked: stored => (stored === true ? stored : undefined),
+    booked: yes,
+    inAgent: yes,
   },
 )

@@ -7,6 +7,7 @@ import type { MultipartFile } from '../../models'
 import { startMaking } from '../jobs/making'
 import { bookMade } from '../media-usage'
 import { recentUserPictures } from '../references'
+import { addressIn } from '../service/errors'
 import type { MediaTask, Progress, Workshop } from '../services'
 import { generateOnce } from '../templates/template-job'
 import { pictureFiles, requestPictures } from './images-api'
@@ -18,7 +19,7 @@ export async function generateViaTemplate(workshop: Workshop, job: GenerationJob
   const { route, prompt, params, references } = job
   const making = makingFor(workshop, job)
   const startedAt = Date.now()
-  const src = await generateOnce(making, route, { prompt, params, ...references })
+  const src = await generateOnce(making, route, { prompt, params, ...references }).catch(addressIn)
   show(making, job, [src], startedAt, { input: Math.ceil(prompt.length / 2), output: 0, estimated: true })
   return true
 }

@@ -14,7 +14,7 @@ import { HttpError, isEndpointMissing, type MultipartFile, normalizeUsage, refus
 import { dataUrlOf, log } from '../../shell'
 import { pickPath, reasonIn } from '../service/answers'
 import { callService, postForm, postJson, type Service } from '../service/call-service'
-import { failureIn, realReason } from '../service/errors'
+import { addressIn, failureIn, realReason } from '../service/errors'
 import { fetchResult, makerOf } from '../service/fetch-result'
 import type { GenInput, MediaTask } from '../services'
 
@@ -67,7 +67,7 @@ export async function requestPictures(
     const data = asText(pickPath(item, 'b64_json'))
     const own = data.startsWith('data:') ? data : data && `data:application/octet-stream;base64,${data}`
     const address = own || asText(pickPath(item, 'url|image'))
-    if (address) srcs.push(await fetchResult(making, makerOf(provider), 'image', address))
+    if (address) srcs.push(await fetchResult(making, makerOf(provider), 'image', address).catch(addressIn))
   }
   const reason = srcs.length === 0 && reasonIn(answer)
   if (reason) throw failureIn(answer, translate('图片模型没有画出图片，它说：{0}', reason), 0)

@@ -8,7 +8,7 @@ import { log } from '../../shell'
 import { startMaking } from '../jobs/making'
 import { runWithProviderSlot } from '../jobs/provider-slot'
 import { bookMade } from '../media-usage'
-import { MediaApiError, ResultGone, ResultRefused, realReason } from '../service/errors'
+import { addressIn, MediaApiError, ResultGone, ResultRefused, ResultUnreached, realReason } from '../service/errors'
 import { fetchResult, makerOf } from '../service/fetch-result'
 import { underWay } from '../service/polling'
 import type { GenInput, MadeMedia, MediaTask, Workshop } from '../services'
@@ -23,6 +23,7 @@ export interface PictureOrder {
   signal: AbortSignal
   /** Of an earlier order for this picture. What came of that is paid for. */
   taskId?: string
+  inAgent?: boolean
 }
 
 /** Makes one picture when its service has a place for it. `tell` hears when it has to wait, and when that is over. */
@@ -73,10 +74,12 @@ async function makeOnePicture(making: MediaTask, order: PictureOrder): Promise<M
 /** Addresses of pictures that are paid for and did not come, by what they were made from. */
 const owed = new WeakMap<GenInput, string[]>()
 
-async function orderPicture(making: MediaTask, { route, input, taskId }: PictureOrder): Promise<PictureAttempt> {
+async function orderPicture(making: MediaTask, order: PictureOrder): Promise<PictureAttempt> {
+  const { route, input, taskId, inAgent } = order
   try {
     return await wayOf(route)(making, route, input, taskId)
   } catch (error) {
+    if (error instanceof ResultUnreached && (inAgent || !taskIdOf(error))) return { srcs: [error.url], usage: null }
     if (error instanceof ResultRefused && !taskIdOf(error)) owed.set(input, [...(owed.get(input) ?? []), error.url])
     throw error
   }
@@ -87,7 +90,7 @@ async function fetchEarlier(making: MediaTask, { route, input }: PictureOrder): 
   const url = owed.get(input)?.shift()
   if (!url) return null
   try {
-    return { srcs: [await fetchResult(making, makerOf(route.provider), 'image', url)], usage: null }
+    return { srcs: [await fetchResult(making, makerOf(route.provider), 'image', url).catch(addressIn)], usage: null }
   } catch (error) {
     if (error instanceof ResultGone) return null
     owed.get(input)?.push(url)

@@ -49,6 +49,19 @@ export function failureIn(answer: unknown, message: string, status = 400): Media
   return new MediaApiError(status, JSON.stringify(answer ?? '').slice(0, 2000), message)
 }
 
+/** The result is there, and only the line to it broke. */
+export class ResultUnreached extends ResultRefused {
+  constructor(override url: string) {
+    super(0, '', translate('已经做好了，但下载断了，还没有存下来'))
+  }
+}
+
+/** For a result that nobody can fetch later: its address may still bring it. */
+export function addressIn(error: unknown): string {
+  if (error instanceof ResultUnreached) return error.url
+  throw error
+}
+
 /** Marks the failure of a job that the service had taken: the user can quote the id, and nobody submits it again. */
 export function attachTaskId(error: unknown, id: string): unknown {
   const isStop = error instanceof Error && error.name === 'AbortError'
@@ -79,7 +92,7 @@ export function realReason(first: unknown, second: unknown): unknown {
 /** In the user's language; with a hint when reference videos or sounds are the likely cause. */
 export function explainGenError(error: unknown, model: string, references?: ReferenceMedia): ChatErrorInfo {
   const taskId = taskIdOf(error)
-  const failure = { ...explained(error, model), ...(taskId && { taskId }) }
+  const failure = { ...explained(error, model), ...(taskId && { taskId, unfetched: !isJobGone(error) }) }
   const clips = references && clipsLabel(references.videos.length > 0, references.audios.length > 0)
   if (!clips || /不支持|没法接收|(can|doesn).t take/i.test(failure.message)) return failure
   const message = translate('{0}（这次带了{1}：如果这个模型不支持{1}，就会这样报错，去掉再试）', failure.message, clips)
@@ -91,16 +104,22 @@ export function clipsLabel(videos: boolean, sounds: boolean): string {
 }
 
 /** The tile of a job that has failed. `what` begins its line in the log. */
-export function failedGenJob(what: string, model: string, { message, detail, taskId }: ChatErrorInfo): GenJob {
+export function failedGenJob(what: string, model: string, failure: ChatErrorInfo): GenJob {
+  const { message, detail, taskId, unfetched } = failure
   log(what, model, message, ...(taskId ? ['task', taskId] : []), detail.slice(0, 300))
-  return { status: 'error', error: message, ...(taskId && { taskId }), endedAt: Date.now() }
+  return {
+    status: 'error',
+    error: message,
+    ...(taskId && { taskId }),
+    ...(unfetched && { unfetched }),
+    endedAt: Date.now(),
+  }
 }
 
 /** The tile of an earlier job after one more try to fetch it. */
 export function notFetched(error: unknown, model: string, { aborted }: AbortSignal): GenJob {
   if (aborted) return stoppedGenJob()
-  const job = failedGenJob('earlier job not fetched:', model, explainGenError(error, model))
-  return job.taskId && !isJobGone(error) ? { ...job, unfetched: true } : job
+  return failedGenJob('earlier job not fetched:', model, explainGenError(error, model))
 }
 
 function explained(error: unknown, model: string): ChatErrorInfo {

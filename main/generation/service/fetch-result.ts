@@ -16,7 +16,7 @@ import {
 } from '../../shell'
 import type { MediaTask } from '../services'
 import type { Service } from './call-service'
-import { ResultGone, ResultRefused } from './errors'
+import { ResultGone, ResultRefused, ResultUnreached } from './errors'
 import { downloading } from './polling'
 
 type Kind = 'image' | 'video'
@@ -36,8 +36,8 @@ export function makerOf(service: Service): Maker {
 }
 
 /**
- * Brings a result from the address that the service named, and answers the stored file's. Where only the line is at
- * fault, the answer is the address itself, which may work later. Throws `ResultRefused` for all else.
+ * Brings a result from the address that the service named, and answers the stored file's. One that is too large to be
+ * kept stays there. Throws `ResultUnreached` where only the line is at fault, and `ResultRefused` for all else.
  */
 export async function fetchResult(making: MediaTask, maker: Maker, kind: Kind, url: string): Promise<string> {
   const { sink, signal } = making
@@ -58,7 +58,8 @@ export async function fetchResult(making: MediaTask, maker: Maker, kind: Kind, u
   signal.throwIfAborted()
   if (stored) return attachmentUrl(stored)
   if (failure instanceof ResultRefused) throw failure
-  return url
+  if (failure instanceof DownloadUnwanted) return url
+  throw new ResultUnreached(url)
 }
 
 /** The service's own copy of a video: the last resort. */

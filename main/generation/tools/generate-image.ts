@@ -48,7 +48,7 @@ async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
       try {
         const made = await makePicture(
           workshop,
-          { route, input, convId: turn.request.convId, signal: turn.signal },
+          { route, input, convId: turn.request.convId, signal: turn.signal, inAgent: turn.sub !== null },
           tell,
         )
         settleMediaItem(item, { ref: made.src, w: made.w, h: made.h })
@@ -68,14 +68,14 @@ async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
   const failure = outcomes.find(Boolean)
   const srcs = items.flatMap(({ ref }) => ref || [])
   const made = srcs.length
-  if (failure && made === 0) return errorResult(meta, failure)
+  if (failure && made === 0) return errorResult(call, meta, failure)
   const look = check ? await pictureLookParts(workshop, srcs) : []
   const what = `${made === 1 ? 'the picture' : `${made} pictures`}${input.params.ratio ? ` (${input.params.ratio})` : ''}`
   const shown = `Done: ${what} now shown to the user below — ${madeIds(items)} in the media list (usable in other tools by id).${basisOf(meta)}`
   return {
     ok: true,
     text:
-      shown + closingWords(made, count, failure) + (check && look.length > 0 ? check.instruction(look.length - 1) : ''),
+      shown + closingWords(call, made, failure) + (check && look.length > 0 ? check.instruction(look.length - 1) : ''),
     meta: { ...meta, ...(made < count && { made }) },
     ...(look.length > 0 && { look }),
   }

@@ -24,6 +24,7 @@ import {
   generationTool,
   madeIds,
   metaOf,
+  notAgain,
   reserveMediaItems,
   settleMediaItem,
 } from './generation-call'
@@ -71,7 +72,7 @@ async function runGenerateVideo(call: GenerationCall, background: boolean): Prom
     const message = translate(
       '这个视频模型设成了用对话接口调用，没法在对话里代为生成。直接选它作为模型来用，或者在「模型服务」里改它的接口。',
     )
-    return errorResult(meta, { kind: 'other', message, detail: '' })
+    return errorResult(call, meta, { kind: 'other', message, detail: '' })
   }
 
   const emit: Turn['emit'] = event => turn.emit(event)
@@ -81,7 +82,7 @@ async function runGenerateVideo(call: GenerationCall, background: boolean): Prom
   const { convId, target = turn.sub?.agent.at } = turn.request
   const outcomes = await runVideoJobs(
     workshop,
-    { genId, route, input, convId, target, background, emit },
+    { genId, route, input, convId, target, inAgent: turn.sub !== null, background, emit },
     count,
     turn.signal,
   )
@@ -93,8 +94,8 @@ async function runGenerateVideo(call: GenerationCall, background: boolean): Prom
   const failed = outcomes.filter(outcome => outcome.state === 'failed')
   const failure = failed[0] && explainGenError(failed[0].error, route.model.id, input)
   const begun = { genId, meta, items, outcomes, made: count - failed.length, failure }
-  if (failure && begun.made === 0) return errorResult(meta, failure)
-  return background ? startedResult(begun) : doneResult(call, begun)
+  if (failure && begun.made === 0) return errorResult(call, meta, failure)
+  return background ? startedResult(call, begun) : doneResult(call, begun)
 }
 
 /** With the settings that the call names, and those that follow from its picture or from the model. */
@@ -119,26 +120,28 @@ function askFirst(meta: GenStepMeta, missing: GenParamKey[]): ToolResult {
   }
 }
 
-function startedResult(begun: Begun): ToolResult {
+function startedResult(call: GenerationCall, begun: Begun): ToolResult {
   const { meta, outcomes, made, failure } = begun
   const waiting = outcomes.filter(({ state }) => state === 'waiting').length
   const who = waiting < made ? `${waiting} of them wait` : made === 1 ? 'It waits' : 'They wait'
   const sentences = [
     `Started: the video model is making ${subjectOf(begun)} in the background.${basisOf(meta)}`,
     waiting > 0 && `${who} for a free place at the video service first (it makes only so many at once).`,
-    failure && `${outcomes.length - made} of ${outcomes.length} could not be started: ${failure.message}.`,
+    failure &&
+      `${outcomes.length - made} of ${outcomes.length} could not be started: ${failure.message}.${notAgain(call, failure)}`,
     `${made === 1 ? 'It shows' : 'Each shows'} up in its card by itself when done (usually within a few minutes), and the user can keep chatting meanwhile. Tell the user that in one short sentence. Don't wait for it, don't call generate_video again for it, and don't paste links or Markdown.`,
   ]
   return { ok: true, text: sentences.filter(Boolean).join(' '), meta: { ...meta, bg: true } }
 }
 
-async function doneResult({ workshop, turn, count, check }: GenerationCall, begun: Begun): Promise<ToolResult> {
+async function doneResult(call: GenerationCall, begun: Begun): Promise<ToolResult> {
+  const { workshop, turn, count, check } = call
   const { meta, items, made, failure } = begun
   const seen = check ? await lookAt(turn, begun) : []
   const shown = `Done: ${subjectOf(begun)} now shown to the user below — ${madeIds(items)} in the media list.${basisOf(meta)}`
   return {
     ok: true,
-    text: shown + closingWords(made, count, failure) + (check && seen.length > 0 ? check.instruction(seen.length) : ''),
+    text: shown + closingWords(call, made, failure) + (check && seen.length > 0 ? check.instruction(seen.length) : ''),
     meta: { ...meta, ...(made < count && { made }) },
     ...(seen.length > 0 && { look: await videoLookParts(workshop, seen) }),
   }

@@ -71,14 +71,25 @@ export function settleMediaItem(item: MediaItem | undefined, outcome: Partial<Me
   Object.assign(item, outcome)
 }
 
-export function errorResult(meta: GenStepMeta, { message, detail, taskId }: ChatErrorInfo): ToolResult {
+export function errorResult(call: GenerationCall, meta: GenStepMeta, failure: ChatErrorInfo): ToolResult {
+  const { message, detail, taskId } = failure
   const advice = meta.media === 'video' ? " — the user can quote it to the service's support" : ''
   const notes = [taskId && `the service's task id: ${taskId}${advice}`, detail.slice(0, 300)].filter(Boolean)
   return {
     ok: false,
-    text: `Error: ${message}${notes.map(note => ` (${note})`).join('')}`,
+    text: `Error: ${message}${notes.map(note => ` (${note})`).join('')}${notAgain(call, failure)}`,
     meta: { ...meta, error: message, ...(taskId && { taskId }) },
   }
+}
+
+/** For what is paid for and did not come. */
+export function notAgain({ route, turn }: GenerationCall, { unfetched }: ChatErrorInfo): string {
+  if (!unfetched) return ''
+  const [it, tool] = route.kind === 'video' ? ['video', 'generate_video'] : ['picture', 'generate_image']
+  const then = turn.sub
+    ? 'Say in your report that it did not come.'
+    : 'Tell the user that the button on its card fetches it at no further cost.'
+  return ` The ${it} is paid for, and the service may still have it: don't call ${tool} for it again. ${then}`
 }
 
 /** A model may think that its words brought a picture along. */
@@ -87,8 +98,9 @@ export function basisOf({ images, videos, audios }: GenStepMeta): string {
 }
 
 /** How the result of a call ends that has made some or all. */
-export function closingWords(made: number, count: number, failure: ChatErrorInfo | undefined): string {
-  const failed = failure ? ` ${count - made} of ${count} failed: ${failure.message}.` : ''
+export function closingWords(call: GenerationCall, made: number, failure: ChatErrorInfo | undefined): string {
+  const { count } = call
+  const failed = failure ? ` ${count - made} of ${count} failed: ${failure.message}.${notAgain(call, failure)}` : ''
   return `${failed} Don't paste links or Markdown for ${made === 1 ? 'it' : 'them'}; at most add one short sentence.`
 }
 

@@ -9,7 +9,7 @@ import type { GenTicket } from '../jobs/ticket'
 import { bookMade } from '../media-usage'
 import { pickPath } from '../service/answers'
 import type { Asking } from '../service/call-service'
-import { attachTaskId, MediaApiError, realReason } from '../service/errors'
+import { addressIn, attachTaskId, MediaApiError, realReason } from '../service/errors'
 import type { GenInput, MadeMedia, MediaTask, Workshop } from '../services'
 import { assertGenerationKept, finishGeneration, prepareGeneration, submitGeneration } from '../templates/template-job'
 import { genTemplateVars } from '../templates/variables'
@@ -87,10 +87,14 @@ export async function finishVideoTicket(
 ): Promise<MadeMedia> {
   const route = routeOfTicket(making.workshop, ticket)
   try {
-    const { src, answer } =
+    const fetched =
       ticket.via === 'videos'
-        ? await finishVideo(making, route.provider, ticket.id, first)
-        : { src: await finishByTemplate(making, route, ticket), answer: null }
+        ? finishVideo(making, route.provider, ticket.id, first)
+        : finishByTemplate(making, route, ticket).then(src => ({ src, answer: null }))
+    const { src, answer } = await fetched.catch(error => {
+      if (ticket.id && !ticket.inAgent) throw error
+      return { src: addressIn(error), answer: null }
+    })
     const tokens = {
       input: estimateTokens(ticket.prompt),
       output: 0,
@@ -124,7 +128,7 @@ export function routeOfTicket({ settings }: Workshop, { providerId, baseURL, mod
     : { provider, model: { id: model, enabled: false, vision: false }, kind: 'video', api: 'custom' }
 }
 
-function finishByTemplate(
+async function finishByTemplate(
   making: MediaTask,
   route: MediaRoute,
   { template, prompt, params, id, url = '' }: GenTicket,

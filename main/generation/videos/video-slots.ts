@@ -20,6 +20,7 @@ export interface VideoOrder {
   convId: string | undefined
   /** The answer that shows them, maybe in a sub-agent's work. Without one they end with their turn. */
   target: ReplyTarget | undefined
+  inAgent?: boolean
   /** Nobody waits for the videos, only for the service to take them. Needs a target. */
   background: boolean
   emit(event: TurnEvent): void
@@ -116,6 +117,7 @@ export class VideoSlot {
     return runWithProviderSlot(making, route.provider, onWait, async () => {
       this.isAtService = true
       const started = await startVideoJob(making, route, input, convId)
+      if (this.order.inAgent) started.ticket.inAgent = true
       const { id, url = '' } = started.ticket
       this.taskId = id
       if (id || isWebAddress(url)) this.kept?.handed(started.ticket)

@@ -7,7 +7,7 @@ import type { MediaFile, ReferenceMedia } from '../../chat'
 import { joinApiUrl } from '../../models'
 import { pickPath, pickPercentage, pickText, reasonIn } from '../service/answers'
 import { type Asking, callService, postForm, postJson, type Service } from '../service/call-service'
-import { failureIn, JobGone, MediaApiError, ResultGone } from '../service/errors'
+import { failureIn, JobGone, MediaApiError, ResultGone, ResultUnreached } from '../service/errors'
 import { fetchResult, fetchVideoContent, makerOf } from '../service/fetch-result'
 import {
   assertUnderWay,
@@ -55,7 +55,9 @@ export async function finishVideo(
   if (!url) return { src: await copy(), answer }
   const src = await fetchResult(making, maker, 'video', url).catch(first =>
     // Many services have no copy. What may still come from the first address is not gone.
-    copy().catch(second => Promise.reject(second instanceof ResultGone ? first : second)),
+    copy().catch(second =>
+      Promise.reject(second instanceof ResultGone || first instanceof ResultUnreached ? first : second),
+    ),
   )
   return { src, answer }
 }

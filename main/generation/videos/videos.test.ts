@@ -142,6 +142,7 @@ test.each<[string, ModelEntry['api'], string, string, string?]>([
   ['an error page from a task service', 'ark', '!page', '结果下载失败', 'task-1'],
   ['an address that wants another key', 'ark', '!no401', '结果下载失败：API Key 无效或已过期（401）', 'task-1'],
   ['an address and a copy that refuse', 'openai', '!no400', '结果下载失败：请求参数有误（400）', 'task-1'],
+  ['a download that breaks off', 'ark', '!breaks', '下载断了', 'task-1'],
   ['a template that was never written', 'custom', 'A lake', '接口模板还没填写'],
 ])('%s is told to the user and the model, and nothing is submitted twice', async (_, api, prompt, words, taskId) => {
   const making = await startGenerating({ models: [{ api }] })
@@ -149,6 +150,11 @@ test.each<[string, ModelEntry['api'], string, string, string?]>([
   const failure = { error: expect.stringContaining(words), ...(taskId && { taskId }) }
   expect([slots[0], meta]).toMatchObject([{ status: 'error', ...failure }, failure])
   expect(text).toMatch(new RegExp(`^Error: .*${words}.*${taskId ?? ''}`))
+  const isPaid = taskId !== undefined && !prompt.includes('!fails')
+  expect([slots[0]?.unfetched ?? false, text.includes("don't call generate_video for it again")]).toEqual([
+    isPaid,
+    isPaid,
+  ])
   expect(making.jobs).toHaveLength(taskId ? 1 : 0)
 })
 

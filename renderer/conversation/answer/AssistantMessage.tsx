@@ -21,7 +21,7 @@ import { answerText, sendMessage, useStore } from '../../state'
 import { CitationCheck } from '../citations/CitationCheck'
 import { drawTool } from '../tool-cards'
 import { AnswerFoot } from './AnswerFoot'
-import { drawPart } from './answer-parts'
+import { drawPart, isToldByTiles } from './answer-parts'
 import { ErrorCard } from './ErrorCard'
 import { loadProgressOf } from './load-progress'
 import { ResumeBar } from './ResumeBar'
@@ -69,7 +69,7 @@ export const AssistantMessage = memo(function AssistantMessage({ msg, isLast, bu
         {loading && <LocalModelLoadCard progress={loading} />}
         <Notices variant={variant} waiting={answer.streaming && variant.parts.length === 0} />
         {variant.capped && variant.status === 'done' && <CappedMark steps={variant.capped} canGoOn={isLast && !busy} />}
-        {variant.status === 'error' && <ErrorCard v={variant} msgId={msg.id} />}
+        {variant.status === 'error' && !isToldByTiles(variant) && <ErrorCard v={variant} msgId={msg.id} />}
         {variant.status === 'stopped' && <StoppedMark variant={variant} msgId={msg.id} isLast={isLast} />}
       </div>
       <AnswerFoot answer={answer} justDone={justDone} />

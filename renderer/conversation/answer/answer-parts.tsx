@@ -1,7 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import { lookUp } from '../../../shared/basics/look-up'
 import type { MessagePart, MessageVariant, SteerPart } from '../../../shared/chat/conversation'
-import type { GenPart } from '../../../shared/chat/generation'
+import type { GenJob, GenPart } from '../../../shared/chat/generation'
 import { translate } from '../../../shared/texts/translate'
 import { AgentNotes } from '../../agents'
 import { Markdown } from '../../content/markdown/Markdown'
@@ -54,8 +54,16 @@ function isGrowing(i: number, { streaming, variant }: AnswerView): boolean {
 
 /** The answer was nothing but this generation, and all of it failed: its error card says why, and offers another try. */
 function isToldByError({ callId, jobs }: GenPart, { status }: MessageVariant): boolean {
-  return !callId && status === 'error' && jobs.every(job => job.status === 'error' && !job.stopped)
+  return !callId && status === 'error' && jobs.every(job => !job.stopped && !hasMore(job))
 }
+
+/** Tiles say all that the error card of such an answer could, and know what came later. */
+export function isToldByTiles({ parts }: MessageVariant): boolean {
+  return parts.some(part => part.type === 'gen' && !part.callId && part.jobs.some(hasMore))
+}
+
+/** It can still be fetched, or that has been tried. */
+const hasMore = ({ status, unfetched, since }: GenJob) => status !== 'error' || unfetched || since !== undefined
 
 /** Words that reached the model while it worked. */
 const SteerNote = memo(function SteerNote({ part }: { part: SteerPart }) {

@@ -6,7 +6,7 @@ import { formatDuration } from '../../content/texts/time-labels'
 import { Button } from '../../kit/Button'
 import { classNames } from '../../kit/class-names'
 import { IconButton } from '../../kit/IconButton'
-import { ErrorIcon, RetryIcon, StopIcon } from '../../kit/icons'
+import { DownloadIcon, ErrorIcon, RetryIcon, StopIcon } from '../../kit/icons'
 import { useLinger } from '../../kit/motion/use-linger'
 import { ProgressBar } from '../../kit/ProgressBar'
 import { runningStage } from './gallery-texts'
@@ -63,8 +63,9 @@ export function GenJobSlot(props: GenJobSlotProps) {
   )
 }
 
-function Failure({ job: { stopped, error, taskId }, image, gone, onRetry }: GenJobSlotProps & { gone: boolean }) {
-  const notMade = image ? translate('这张没画成') : translate('这个没做成')
+function Failure({ job, image, gone, onRetry }: GenJobSlotProps & { gone: boolean }) {
+  const { stopped, error, taskId, unfetched } = job
+  const notMade = unfetched ? translate('还没取回来') : image ? translate('这张没画成') : translate('这个没做成')
   return (
     <>
       {stopped ? <StopIcon weight="fill" /> : <ErrorIcon />}
@@ -75,8 +76,8 @@ function Failure({ job: { stopped, error, taskId }, image, gone, onRetry }: GenJ
           {taskId && <TaskIdChip id={taskId} />}
           {onRetry && (
             <Button size="sm" onClick={onRetry}>
-              <RetryIcon />
-              {translate('重新生成')}
+              {unfetched ? <DownloadIcon /> : <RetryIcon />}
+              {unfetched ? translate('取回') : translate('重新生成')}
             </Button>
           )}
         </div>

@@ -1,7 +1,8 @@
-import { type Conversation, newAnswerMessage, newVariant } from '../../../shared/chat/conversation'
+import { activeVariant, type Conversation, newAnswerMessage, newVariant } from '../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelChoice } from '../../../shared/models/providers'
+import { fetchPaidMedia, paidMediaIn } from '../media/gen-job-actions'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { abandonWorkOf } from '../turns/background/abandon-work'
 import { forgetResumableOf } from '../turns/resume'
@@ -14,8 +15,16 @@ import { switchVariant } from './edit-conversations'
 import { allAnswers, loopsIn } from './message-parts'
 import { deleteUnusedAttachments } from './rewind'
 
-/** Has an answer written once more, as a further variant. */
+/** Has an answer written once more, as a further variant. One that still has to fetch what it has paid for does that. */
 export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noImages'> = {}): void {
+  const message = currentConversation(getStoreState())?.messages.find(({ id }) => id === msgId)
+  const shown = message?.role === 'assistant' ? activeVariant(message) : undefined
+  const paid = shown ? paidMediaIn(shown) : []
+  if (paid.length === 0) answerAnew(msgId, options)
+  else void fetchPaidMedia(msgId, paid).then(isFetching => isFetching || answerAnew(msgId, options))
+}
+
+function answerAnew(msgId: string, options: Pick<TurnOptions, 'noImages'>): void {
   const ready = readyToAnswer()
   if (!ready) return
   const { id: convId } = ready.conversation

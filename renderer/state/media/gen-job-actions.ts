@@ -1,5 +1,5 @@
 /** What the user can do with one picture or video of a generation. */
-import { attachmentUrl, type Message } from '../../../shared/chat/conversation'
+import { attachmentUrl, type Message, type MessageVariant } from '../../../shared/chat/conversation'
 import {
   type GenInputs,
   type GenJob,
@@ -14,16 +14,46 @@ import { cleanIpcError, ipcClient } from '../ipc'
 import { askConfirm } from '../panels'
 import { mapChanged } from '../records'
 import { getStoreState } from '../renderer-store'
+import { showToast } from '../toasts'
 import { backgroundJobs } from './background-jobs'
 
-/** Makes the slot again. What becomes of it arrives as the news of a background job. */
+/** Fetches what is paid for, or makes the slot again. What becomes of it arrives as the news of a background job. */
 export async function retryGenJob(msgId: string, genId: string, index: number): Promise<void> {
+  const job = findGeneration(genId, msgId)?.part.jobs[index]
+  const isAnew = job !== undefined && wasFetchedInVain(job) && (await wantsAnew())
+  await makeAgain(msgId, genId, index, isAnew)
+}
+
+interface PaidMedium {
+  genId: string
+  index: number
+  job: GenJob
+}
+
+/** What an answer has paid for, and not got yet. */
+export function paidMediaIn({ parts }: MessageVariant): PaidMedium[] {
+  return parts.flatMap(part =>
+    part.type === 'gen' ? part.jobs.flatMap((job, index) => (job.unfetched ? { genId: part.id, index, job } : [])) : [],
+  )
+}
+
+/** Before their answer is written once more. False: the user has tried that, and wants them made anew. */
+export async function fetchPaidMedia(msgId: string, paid: PaidMedium[]): Promise<boolean> {
+  if (paid.every(({ job }) => wasFetchedInVain(job)) && (await wantsAnew())) return false
+  showToast(translate('已经付过费的先取回来，没有重新生成'))
+  for (const { genId, index } of paid) void makeAgain(msgId, genId, index)
+  return true
+}
+
+const wasFetchedInVain = ({ unfetched, since }: GenJob) => unfetched === true && since !== undefined
+
+async function makeAgain(msgId: string, genId: string, index: number, isAnew = false): Promise<void> {
   const found = findGeneration(genId, msgId)
   const old = found?.part.jobs[index]
   if (!found || !old || old.status === 'running') return
   const { target, part, before } = found
   const { kind = 'video', providerId, model, prompt, params } = part
-  const { taskId } = old.unfetched && (await wantsAnew()) ? {} : old // stays until the new job has begun: by it, what is paid for is found after a crash too
+  const { taskId } = isAnew ? {} : old // stays until the new job has begun: by it, what is paid for is found after a crash too
   const begun = { ...queuedGenJob(), since: Date.now(), ...(taskId && { taskId }) }
   changeJob(found, index, () => begun, { more: { bg: true }, save: 'now' })
   try {

@@ -1,4 +1,4 @@
-import type { GenParams, GenPart, GenStepMeta } from '../../../shared/chat/generation'
+import type { GenJob, GenParams, GenPart, GenStepMeta } from '../../../shared/chat/generation'
 import { translate } from '../../../shared/texts/translate'
 import type { Call } from './tool-activity'
 
@@ -7,7 +7,8 @@ export function generationLine({ meta, outcome, error, gen }: Call<GenStepMeta>)
   const job = (meta.media === 'video' ? translate('生成视频') : translate('生成图片')) + settingsText(meta.params)
   if (meta.missing?.length) return translate('{0}：还没生成，先问了用户要什么设置', job)
   if (outcome !== 'done') {
-    return translate('{0}：失败——{1}{2}', job, error, meta.taskId ? translate('（任务编号 {0}）', meta.taskId) : '')
+    const task = meta.taskId ? translate('（任务编号 {0}）', meta.taskId) : ''
+    return translate('{0}：失败——{1}{2}', job, error, task + paidText(gen?.jobs))
   }
   if (meta.bg && gen) return translate('{0}：在后台生成——{1}', job, genJobsSummary(gen))
   return translate('{0}：成功，已经显示给用户', job)
@@ -22,7 +23,7 @@ export function directGenLine(gen: GenPart): string {
       '{0}：成功 {1} 个{2}',
       job + settingsText(gen.params),
       done.length,
-      failed.length ? translate('，失败 {0} 个', failed.length) : '',
+      failed.length ? translate('，失败 {0} 个', failed.length) + paidText(failed) : '',
     ) + (running.length ? translate('，还有 {0} 个在后台生成', running.length) : '')
   )
 }
@@ -32,11 +33,19 @@ function genJobsSummary(gen: GenPart): string {
   return [
     done.length && translate('{0} 个已经做好，显示给了用户', done.length),
     running.length && translate('{0} 个还在生成', running.length),
-    failed.length && translate('{0} 个失败（{1}）', failed.length, failed[0]?.error || translate('出错了')),
+    failed.length &&
+      translate('{0} 个失败（{1}）', failed.length, failed[0]?.error || translate('出错了')) + paidText(failed),
     stopped.length && translate('{0} 个用户停止了等待', stopped.length),
   ]
     .filter(Boolean)
     .join(translate('，'))
+}
+
+/** Else the model would order it anew. */
+function paidText(jobs: GenJob[] = []): string {
+  return jobs.some(job => job.unfetched)
+    ? translate('（已经付过费，用户点卡片上的「取回」就能拿到，不要重新生成）')
+    : ''
 }
 
 function countJobs({ jobs }: GenPart) {
