@@ -24,6 +24,7 @@ import { LocalServer } from './wire/server'
 
 export * from './api'
 export type * from './hands/protocol'
+export { trust } from './net/trust'
 export { facts } from './system/facts'
 export { MissingProgram } from './system/programs'
 export { claimSingleCopy } from './system/single-copy'

@@ -111,8 +111,10 @@ async function assertOpen(host: string, mayReach: Fence): Promise<void> {
 
 function agentAlong(routes: Routes, mayReach?: Fence): Agent {
   let connector: buildConnector.connector | undefined
-  // The certificates are read for the first secure connection, not in one piece with this library.
-  const secured = () => (connector ??= buildConnector({ secureContext: trust() }))
+  const secured = async () => {
+    const secureContext = await trust()
+    return (connector ??= buildConnector({ secureContext }))
+  }
   return new Agent({
     ...agentOptions,
     ...(mayReach && onlyOnce),
@@ -123,15 +125,17 @@ function agentAlong(routes: Routes, mayReach?: Fence): Agent {
         .to(o.hostname, secure)
         .then(async route => {
           if (route) await assertOpen(target.host, mayReach)
+          const finish = secure ? await secured() : null
           const socket = await dial(target, route)
-          if (route) return socket
-          routes.note(target.host, socket)
-          if (mayReach?.(socket.remoteAddress ?? '') !== false) return socket
-          socket.destroy()
-          throw new NetError('ERR_BLOCKED_BY_CLIENT')
+          if (!route) routes.note(target.host, socket)
+          if (!route && mayReach?.(socket.remoteAddress ?? '') === false) {
+            socket.destroy()
+            throw new NetError('ERR_BLOCKED_BY_CLIENT')
+          }
+          return () => (finish ? finish({ ...o, httpSocket: socket }, callback) : callback(null, socket))
         })
         .then(
-          socket => (secure ? secured()({ ...o, httpSocket: socket }, callback) : callback(null, socket)),
+          finish => finish(),
           error => callback(error, null),
         )
     },

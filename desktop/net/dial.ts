@@ -55,7 +55,7 @@ async function open({ host, port }: Target): Promise<Socket> {
 }
 
 async function secure(socket: Socket, host: string): Promise<Socket> {
-  const wrapped = connectSecurely({ socket, servername: isIP(host) ? '' : host, secureContext: trust() })
+  const wrapped = connectSecurely({ socket, servername: isIP(host) ? '' : host, secureContext: await trust() })
   wrapped.on('error', () => {})
   await limited(wrapped, once(wrapped, 'secureConnect'))
   return wrapped

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { dialogs, facts, type StartOptions, startPlatform } from '../../desktop'
+import { dialogs, facts, type StartOptions, startPlatform, trust } from '../../desktop'
 import type { StartedBrowser } from '../../desktop/early'
 import { lowerCaseId } from '../../shared/basics/random-id'
 import { setNoteCode } from '../../shared/model-texts/own-notes'
@@ -34,6 +34,7 @@ export async function openProgram({ setting, browser, dataDir, appDir, args, loa
   areas.setUpAreas(program)
   log('start: program ready')
   await window.open(args)
+  trust().catch(error => log('start: certificates not read', error)) // else the first secure request would wait for them
   tellOfSettingsTrouble(program)
   setTimeout(() => void tidyAttachments(stores), 20_000)
 }
