@@ -49,6 +49,18 @@ test.each<[address: string, model: string, withPicture: boolean[], args?: object
   }
 })
 
+test('a model of OpenRouter that draws in its answers is asked for pictures there', async () => {
+  const data = (await practicePicture(1)).toString('base64')
+  const making = await startGenerating({
+    address: openRouter,
+    models: [{ id: 'google/gemini-3-flash-image', caps: { chat: true } }],
+    answer: () => `#say ![](data:image/png;base64,${data})`,
+  })
+  expect((await making.call('generate_image', { prompt: 'A lake' })).text).toMatch(/^Done/)
+  expect(making.service.requests.map(({ body }) => body.modalities).filter(Boolean)).toEqual([['image', 'text']])
+  expect(making.jobs).toEqual([])
+})
+
 test('a reference video for Seedance is refused before the order, with the reason, and goes nowhere', async () => {
   const making = await startGenerating({ address: ark, models: [{ id: 'doubao-seedance-2-0-260128' }] })
   const url = await making.stored('a.mp4', practiceClip)

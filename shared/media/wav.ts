@@ -10,6 +10,12 @@ export function encodeWav(samples: Float32Array, rate = 16_000): Uint8Array<Arra
   return new Uint8Array(file.buffer)
 }
 
+/** The samples of a file that `encodeWav` has written. */
+export function samplesIn(wav: Uint8Array): Float32Array {
+  const file = new DataView(wav.buffer, wav.byteOffset + headerLength, wav.byteLength - headerLength)
+  return Float32Array.from({ length: file.byteLength >> 1 }, (_, i) => file.getInt16(i * 2, true) / 32_768)
+}
+
 /** Raw sound of 16-bit samples, made playable. */
 export function wavOf(samples: Uint8Array, rate = 24_000, channels = 1): Uint8Array<ArrayBuffer> {
   const file = new Uint8Array(emptyWav(samples.length, rate, channels).buffer)

@@ -1,5 +1,5 @@
 /** Where people speak in a sound. It is told by loudness alone: loud music counts as speech. */
-import { encodeWav } from '../media/wav'
+import { encodeWav, samplesIn } from '../media/wav'
 
 export interface SpeechChunks {
   /** In the order of time. */
@@ -50,6 +50,23 @@ export function cutAtPauses(samples: Float32Array, most: number): Float32Array[]
   const energies = frameEnergies(samples)
   const starts = splitStretch([0, energies.length], energies, most).map(([first]) => first * frameLength)
   return starts.map((start, i) => samples.subarray(start, starts[i + 1]))
+}
+
+/** A recording of ours, in pieces of at most `most` seconds. */
+export function cutRecording(wav: Uint8Array, most: number): { wav: Uint8Array; seconds: number }[] {
+  return cutAtPauses(samplesIn(wav), most).map(samples => ({
+    wav: encodeWav(samples, speechRate),
+    seconds: samples.length / speechRate,
+  }))
+}
+
+/** What was heard in the pieces of a sound. Chinese and Japanese are written without blanks. */
+export function joinedTexts(texts: string[]): string {
+  const unspaced = /[\u3000-\u9fff\uff00-\uffef]/
+  return texts.reduce((all, text) => {
+    const gap = unspaced.test(all.slice(-1)) || unspaced.test(text.slice(0, 1)) ? '' : ' '
+    return (all + gap + text).trim()
+  }, '')
 }
 
 /** In dB. */

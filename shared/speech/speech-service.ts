@@ -28,13 +28,16 @@ interface KnownService {
   ended?: RegExp
   /** Its models that only listen are asked by chat all the same. */
   byChat?: true
+  /** Seconds that it takes at once. */
+  longest?: number
 }
 
 const knownServices: KnownService[] = [
   { host: /(^|\.)openai\.com$/, model: 'gpt-transcribe', ended: /^(whisper|gpt-4o)-/ },
   { host: /siliconflow\.(cn|com)$/, model: 'FunAudioLLM/SenseVoiceSmall' },
   { host: /(^|\.)groq\.com$/, model: 'whisper-large-v3-turbo' },
-  { host: /(^|\.)aliyuncs\.com$/, byChat: true },
+  { host: /(^|\.)aliyuncs\.com$/, byChat: true, longest: 230 },
+  { host: /(^|\.)(bigmodel\.cn|z\.ai)$/, longest: 30 },
 ]
 
 export function knownSpeechService(baseURL: string): Omit<KnownService, 'host'> {

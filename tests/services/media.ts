@@ -2,7 +2,7 @@ import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:
 import { buffer } from 'node:stream/consumers'
 import type { ModelEntry } from '../../shared/models/providers'
 import { practicePicture, sendClip } from './media-files'
-import { qwenPictures, refusalOf } from './real-media'
+import { hearingFault, qwenPictures, refusalOf } from './real-media'
 
 /**
  * The practice service's pictures and videos. At the address of a real service it refuses what that one does. What goes wrong stands in the prompt: "A lake !busy".
@@ -170,6 +170,10 @@ export class PracticeMedia {
     job: PracticeJob | undefined,
   ): Promise<Outcome | null> {
     const origin = `http://${request.headers.host}`
+    if (path === '/v1/audio/transcriptions') {
+      const fault = hearingFault(request.headers.host ?? '', await bodyOf(request))
+      return fault ? refusal(...fault) : [200, { text: '你好' }]
+    }
     const api = taskApis.find(({ submit }) => submit === path)
     const polled = !api && taskApis.find(({ poll }) => path.startsWith(poll))
     if (polled) {

@@ -86,6 +86,9 @@ const wires: Record<string, (body: ChatBody) => Wire> = {
   '/v1/responses': body => responsesWire(body as never),
 }
 
+/** Below which the services of our presets answer, instead of "/v1". */
+const presetPaths = /^\/(compatible-mode\/v1|api\/v3|api\/paas\/v4|api\/v1(?!\/(services|tasks)))(?=\/)/
+
 export async function startModelService({
   answer = () => '#say Hello! 你好！',
   pause = 0,
@@ -98,6 +101,7 @@ export async function startModelService({
   const media = new PracticeMedia()
 
   const server = createServer(async (incoming, reply) => {
+    incoming.url = incoming.url?.replace(presetPaths, '/v1')
     const { pathname } = new URL(incoming.url ?? '', 'http://localhost')
     const path = pathname.replace(/^\/(api|compatible-mode)\/(paas\/)?v\d/, '/v1') // as some real ones begin
     if (/\bwrong\b/.test(`${incoming.headers.authorization} ${incoming.headers['x-api-key']}`))

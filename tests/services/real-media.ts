@@ -80,6 +80,14 @@ const services: RealService[] = [
   },
 ]
 
+/** The same for recordings. */
+export function hearingFault(host: string, { model, language }: Body): [status: number, message: string] | null {
+  if (/aliyuncs\.com/.test(host)) return [404, 'Not found']
+  if (!/openai\.com/.test(host)) return null
+  if (model !== 'gpt-transcribe') return [404, `The model \`${model}\` does not exist.`]
+  return language ? [400, 'Unknown parameter: language'] : null
+}
+
 /** Null: it takes the order, or is no such service. */
 export function refusalOf(host: string, path: string, body: Body): [status: number, message: string] | null {
   const service = services.find(one => one.host.test(host))

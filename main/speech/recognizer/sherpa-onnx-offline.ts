@@ -5,7 +5,7 @@
 import { writeSync } from 'node:fs'
 import { parseArgs } from 'node:util'
 import type { OfflineModelConfig } from 'sherpa-onnx-node'
-import { cutAtPauses, speechRate } from '../../../shared/speech/speech-chunks'
+import { cutAtPauses, joinedTexts, speechRate } from '../../../shared/speech/speech-chunks'
 
 /** In seconds. Whisper drops what comes after 30, and the others need memory by the square of the length. */
 const longestPiece = 28
@@ -30,15 +30,6 @@ function modelConfigOf(options: Record<string, unknown>): OfflineModelConfig {
   }
 }
 
-/** Chinese and Japanese are written without blanks. */
-function joined(texts: string[]): string {
-  const unspaced = /[\u3000-\u9fff\uff00-\uffef]/
-  return texts.reduce((all, text) => {
-    const gap = unspaced.test(all.slice(-1)) || unspaced.test(text.slice(0, 1)) ? '' : ' '
-    return (all + gap + text).trim()
-  }, '')
-}
-
 async function main(): Promise<void> {
   const { values, positionals } = parseArgs({ strict: false })
   const { default: engine } = await import('sherpa-onnx-node')
@@ -52,7 +43,7 @@ async function main(): Promise<void> {
       recognizer.decode(stream)
       return recognizer.getResult(stream).text.trim()
     })
-    console.log(JSON.stringify({ text: joined(texts) }))
+    console.log(JSON.stringify({ text: joinedTexts(texts) }))
     await new Promise(setImmediate) // only then is the memory of its streams given back
   }
 }

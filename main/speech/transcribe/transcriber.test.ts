@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { encodeWav } from '../../../shared/media/wav'
 import type { LanguageSetting } from '../../../shared/settings/settings'
+import { speechRate } from '../../../shared/speech/speech-chunks'
 import { modelFiles, siteThat, startSpeech } from '../speech.fixture'
 
 type Answer = string | [status: number, body: string]
@@ -9,7 +11,7 @@ interface Service {
   audio?: Answer
   chat?: Answer
   /** On the internet, as far as the program can tell. */
-  remote?: boolean | 'https://dashscope.aliyuncs.com'
+  remote?: boolean | `https://${string}`
   language?: LanguageSetting
   models?: Record<string, string>
 }
@@ -86,6 +88,20 @@ test('newer models are told the language, and those of Alibaba the recording, in
       asr_options: { language: 'zh' },
     },
   ])
+})
+
+test('a recording that is too long for its service is heard in pieces', async () => {
+  const remote = 'https://open.bigmodel.cn'
+  const { ask, site, used } = await start({ model: 'glm-asr-2512', remote, audio: '{"text":"heard"}' })
+  const samples = Float32Array.from(
+    { length: 70 * speechRate },
+    (_, i) => Math.sin(i / 5) * Number(i % speechRate > 4000),
+  )
+  expect(await ask.transcribe(encodeWav(samples, speechRate), 70)).toMatchObject({
+    text: expect.stringMatching(/^heard( heard)+$/),
+  })
+  expect(site.requests.every(({ body }) => body.length < 31 * 2 * speechRate)).toBe(true)
+  expect(used.map(({ audioSec = 0 }) => audioSec).reduce((sum, one) => sum + one)).toBeCloseTo(70, 0)
 })
 
 test.each<[Service, string, string]>([

@@ -5,7 +5,13 @@ import type { NewUsageRecord } from '../../../shared/chat/usage'
 import { estimateAudioTokens, estimateTokens } from '../../../shared/models/token-estimate'
 import type { LanguageSetting } from '../../../shared/settings/settings'
 import type { SpeechModel } from '../../../shared/speech/offline-models'
-import { offlineProviderId, pickSpeechService } from '../../../shared/speech/speech-service'
+import { cutRecording, joinedTexts } from '../../../shared/speech/speech-chunks'
+import {
+  knownSpeechService,
+  offlineProviderId,
+  pickSpeechService,
+  type SpeechServiceChoice,
+} from '../../../shared/speech/speech-service'
 import { translate } from '../../../shared/texts/translate'
 import { errorMessage, HttpError, refusalKind } from '../../models'
 import { log, type Program, shortDigest } from '../../shell'
@@ -27,6 +33,8 @@ export interface SubtitleTranscripts {
   /** Who heard the recordings. */
   via: string
 }
+
+type OnlineChoice = Extract<SpeechServiceChoice, { local: false }>
 
 /** Until a minute has passed, and with it the limit of most services. */
 const mostTries = 7
@@ -61,16 +69,30 @@ export class Transcriber {
       return { text: texts[0] ?? '', model: model.name, provider: translate('本机离线'), ms }
     }
     const { provider, model } = choice
+    const { longest = Number.POSITIVE_INFINITY } = knownSpeechService(provider.baseURL)
+    const since = Date.now()
+    const texts: string[] = []
+    for (const piece of seconds > longest ? cutRecording(wav, longest) : [{ wav, seconds }]) {
+      texts.push(await this.hearOnline(choice, piece, { language, signal }))
+    }
+    return { text: joinedTexts(texts), model, provider: provider.name, ms: Date.now() - since }
+  }
+
+  private async hearOnline(
+    { provider, model }: OnlineChoice,
+    { wav, seconds }: Recording,
+    how: { language: LanguageSetting; signal: AbortSignal | undefined },
+  ): Promise<string> {
     const since = Date.now()
     const { askService } = await import('./ask-service')
-    const { text, usage } = await askService(this.program.platform.net, { provider, model, wav, language, signal })
+    const { text, usage } = await askService(this.program.platform.net, { provider, model, wav, ...how })
     const ms = Date.now() - since
     const used = usage ?? { input: estimateAudioTokens(model, seconds), output: estimateTokens(text), estimated: true }
     this.book(
       { ...used, model, provider: provider.name || urlHost(provider.baseURL), providerId: provider.id, ms },
       seconds,
     )
-    return { text, model, provider: provider.name, ms }
+    return text
   }
 
   /** Offline wherever that can be, whatever the choice for dictation: a service would get a request for each piece. */
