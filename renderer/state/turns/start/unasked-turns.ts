@@ -85,7 +85,7 @@ function hasBegun({ messages }: Conversation, { id, kind }: ConversationCron, { 
 function tellInstead(cron: ConversationCron): void {
   const what = ellipsize(oneLine(cron.title ?? plainPreview(cron.prompt)), 100)
   const body = translate('{0}（这个对话的模型只会做图片或视频，所以只告诉你一声）', what)
-  notifyEverywhere({ title: cronLabel(cron), body, convId: cron.convId }, true)
+  notifyEverywhere({ title: translate('定时'), body, convId: cron.convId }, true)
 }
 
 function dueIn(convId: string): ConversationCron | undefined {
