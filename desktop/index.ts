@@ -33,6 +33,8 @@ export { startOrTell } from './system/start-or-tell'
 const system = { linux, darwin, win32 }[facts.platform]
 /** The same dialogs as the platform's, for a program that could not start the platform. */
 export const dialogs = oneAtATime(system.dialogs)
+/** Pixels per unit of a Mac's sharp displays. The others have one, and a window may go from one to the other. */
+const retina = 2
 /** Hosts that the browser calls on its own account. */
 const browserServices = ['clients2.google.com', 'update.googleapis.com', 'accounts.google.com']
 
@@ -118,7 +120,7 @@ export async function startPlatform(options: StartOptions, early?: StartedBrowse
     ...pageServices,
     launch: { path, profile: join(options.root, 'web2'), serverPort, log },
     userAgent: async () => (await version.catch(askVersion)).userAgent.replace('Headless', ''),
-    scale: () => display.screen.primary().scale,
+    scale: () => (facts.platform === 'darwin' ? retina : display.screen.primary().scale),
     startRelay: () => startRelay({ routes, ownPorts, isOwnPeer }),
   })
   app.on('quitting', ({ wait }) => wait(hidden.close()))

@@ -49,10 +49,10 @@ async function sendMouse(session: Session, event: MouseInput): Promise<void> {
 }
 
 export async function sendKey(session: Session, input: KeyInput, direction: 'down' | 'up'): Promise<void> {
-  const { key, code, keyCode, text, modifiers } = input
+  const { key, code, keyCode, text, modifiers, commands } = input
   const stroke = { key, code, windowsVirtualKeyCode: keyCode, modifiers }
   if (direction === 'up') return session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...stroke })
-  await session.send('Input.dispatchKeyEvent', { type: text ? 'keyDown' : 'rawKeyDown', text, ...stroke })
+  await session.send('Input.dispatchKeyEvent', { type: text ? 'keyDown' : 'rawKeyDown', text, commands, ...stroke })
   if (key === 'Escape') session.tell('Runtime.evaluate', { expression: letGo })
 }
 

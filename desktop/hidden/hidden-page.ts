@@ -30,7 +30,6 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   constructor(
     services: PageServices,
     private readonly hidden: HiddenOptions,
-    private readonly screenScale: () => number,
   ) {
     super(services, hidden)
     this.size = hidden.size
@@ -87,7 +86,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     this.zoomFactor = zoom
     this.resizedMeanwhile = true
     this.setSize(zoom)
-    this.live.fit(size, this.screenScale())
+    this.live.fit(size)
   }
 
   photograph({ area, scale = 1, jpeg }: { area?: Rect; scale?: number; jpeg?: number }): Promise<Uint8Array> {

@@ -12,7 +12,7 @@ interface HiddenServices extends Omit<PageServices, 'browser' | 'lastErrors' | '
   launch: Omit<LaunchOptions, 'headless' | 'switches'>
   /** Foreign pages see an ordinary browser. */
   userAgent(): Promise<string>
-  /** Pixels per unit of the screen on which live pictures are shown. */
+  /** The most pixels per unit that a screen may have on which live pictures are shown. */
   scale(): number
   /** The way for pages that follow the program's own proxy setting. */
   startRelay(): Promise<Relay>
@@ -56,7 +56,7 @@ export class BrowserHiddenPages implements HiddenPages {
     if (camera !== undefined) return this.camera(camera).open(options)
     clearTimeout(this.idle)
     const { browser, profiles, services } = await this.start()
-    const page = new BrowserHiddenPage(services, options, this.services.scale)
+    const page = new BrowserHiddenPage(services, options)
     this.known.add(page)
     void page.ended.then(() => this.forget(page))
     const gone = Promise.race([page.next('gone'), page.ended, browser.tools.root.ended]).then(() => true)

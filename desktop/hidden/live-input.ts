@@ -20,6 +20,8 @@ export interface KeyInput {
   text?: string
   /** 1 Alt, 2 Control, 4 Meta, 8 Shift. */
   modifiers?: number
+  /** What it does to the text, unless the page takes it. On a Mac the browser's menu says so, which a hidden page has not. */
+  commands?: string[]
 }
 
 /** What the user does on a live picture, as it travels from the page that shows it. */

@@ -21,11 +21,24 @@ const pressLasts = 5000
 const mostOnTheWay = 3
 const restsAfter = 300
 
+interface Limits {
+  maxWidth?: number
+  maxHeight?: number
+}
+
+/** A page that is zoomed out has more pixels than the place where it is shown, and each one delays the picture. */
+async function pixelsOf({ width, height }: Size, viewer: BrowserPage): Promise<Limits> {
+  const ratio = await viewer.run('devicePixelRatio').catch(() => 1) // the viewer has gone
+  const scale = Number(ratio) / viewer.zoomFactor
+  return { maxWidth: Math.ceil(width * scale), maxHeight: Math.ceil(height * scale) }
+}
+
 /** Shows a hidden page in a page of a window, which sends back what the user does there. */
 export class LivePicture {
   private end: Off = () => {}
-  private restart = () => {}
-  private limits: { maxWidth?: number; maxHeight?: number } = {}
+  private restart = async () => {}
+  /** Where it is shown, in screen units. */
+  private place: Size | null = null
   private prepared = false
   private cursor = ''
   private cursorAsked = 0
@@ -46,14 +59,12 @@ export class LivePicture {
       this.prepared = true
     }
     let shown = true
-    const start = () => {
+    const start = (limits: Limits) => {
       if (!shown) return
-      session
-        .send('Page.startScreencast', { format: 'jpeg', quality: 70, ...this.limits })
-        .catch(({ message }: Error) => {
-          // Refused between two documents. Any other failure means that the page has gone.
-          if (message.includes('Not attached to an active page')) setTimeout(start, 50)
-        })
+      session.send('Page.startScreencast', { format: 'jpeg', quality: 70, ...limits }).catch(({ message }: Error) => {
+        // Refused between two documents. Any other failure means that the page has gone.
+        if (message.includes('Not attached to an active page')) setTimeout(start, 50, limits)
+      })
     }
     const stop = () => session.tell('Page.stopScreencast')
     let inARow = 0
@@ -65,7 +76,7 @@ export class LivePicture {
         inARow++
         clearTimeout(rest)
         rest = setTimeout(() => {
-          if (inARow >= mostOnTheWay) this.restart() // the last picture may be among those that were dropped
+          if (inARow >= mostOnTheWay) void this.restart() // the last picture may be among those that were dropped
           inARow = 0
         }, restsAfter)
       }),
@@ -76,15 +87,16 @@ export class LivePicture {
       viewer.line.on('@live-input', input => {
         if (input.page !== this.page.id) return
         if (input.kind !== 'shown') return void this.take(input, viewer, session).catch(() => {}) // the page has gone
-        this.restart() // a page that stands still would send no further picture
+        void this.restart() // a page that stands still would send no further picture
       }),
     ]
-    this.restart = () => {
+    this.restart = async () => {
+      const limits = this.place ? await pixelsOf(this.place, viewer) : {}
       if (!shown) return
       stop()
-      start()
+      start(limits)
     }
-    start()
+    void this.restart()
     this.end = () => {
       shown = false
       clearTimeout(rest)
@@ -93,10 +105,9 @@ export class LivePicture {
     }
   }
 
-  /** A page that is zoomed out has more pixels than the place where it is shown, and each one delays the picture. */
-  fit({ width, height }: Size, scale: number): void {
-    this.limits = { maxWidth: Math.ceil(width * scale), maxHeight: Math.ceil(height * scale) }
-    this.restart()
+  fit(place: Size): void {
+    this.place = place
+    void this.restart()
   }
 
   /** The window in which the user has just pressed something in the page. Each press is answered once. */

@@ -178,7 +178,8 @@ function listenToKeyboard(keyboard: HTMLTextAreaElement, send: Send): void {
     }
     const text = key === 'Enter' ? '\r' : writes ? key : undefined
     const modifiers = writes ? 8 * Number(event.shiftKey) : modifiersOf(event)
-    send({ kind: 'key', direction, input: { key, code, keyCode, text, modifiers } })
+    const commands = mac && event.metaKey ? menuCommands(event) : undefined
+    send({ kind: 'key', direction, input: { key, code, keyCode, text, modifiers, commands } })
   }
   const write = (text: string) => {
     keyboard.value = ''
@@ -201,7 +202,12 @@ function listenToKeyboard(keyboard: HTMLTextAreaElement, send: Send): void {
 const unfinished = new Set(['Process', 'Dead', 'Unidentified', '\0'])
 
 /** By their numbers: with Caps Lock, or on a keyboard for other letters, they are called otherwise. */
-const letters = { C: 67, V: 86, X: 88 }
+const letters = { A: 65, C: 67, V: 86, X: 88, Z: 90 }
+
+function menuCommands({ keyCode, shiftKey }: KeyboardEvent): string[] | undefined {
+  if (keyCode === letters.A) return ['SelectAll']
+  if (keyCode === letters.Z) return [shiftKey ? 'Redo' : 'Undo']
+}
 
 /** Many keyboards have "@" and others only with AltGr, or with Option on a Mac. */
 function writesLetter(event: KeyboardEvent): boolean {
