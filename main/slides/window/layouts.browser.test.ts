@@ -536,6 +536,19 @@ describe('a slide in HTML', () => {
     ])
   })
 
+  test('has all that fades in, and what moves for ever as it stands without that', async () => {
+    const style = `<style>@keyframes in{from{opacity:0}to{opacity:1}} @keyframes blink{from,to{opacity:0}}
+      *{transition:all 9s} .in,.before::before{opacity:0;animation:in 5s 1s forwards} .blink{animation:blink 2s infinite both}
+      .before::before{content:"2";display:block}</style>`
+    const { els, warnings } = await read(
+      `${style}<p class="in">1</p><div class="before"><p>3</p>4 <b class="in">5</b></div><p class="blink">6</p>`,
+    )
+    expect([textsIn(els).map(text => [wordsOf(text), text.alpha ?? 1]), warnings]).toEqual([
+      ['1', '2', '3', '4 5', '6'].map(words => [words, 1]),
+      [],
+    ])
+  })
+
   test('keeps clear of the title and the footer, or is told', async () => {
     const html = '<p style="margin:52px 0 440px 60px">High</p><p style="text-align:right;padding-right:50px">Low</p>'
     const { warnings } = await lay('html', { title: 'Page', html })

@@ -28,8 +28,17 @@ export function framedPage(html: string, rules: string, theme: DeckTheme): strin
   const style = `
     :root { ${deckNames(theme)}; -webkit-font-smoothing: antialiased; text-rendering: geometricPrecision }
     html, body { margin: 0; overflow: hidden }
-    *, ::before, ::after { box-sizing: border-box }${rules}`
+    *, ::before, ::after { box-sizing: border-box; transition: none !important }${rules}`
   // A second `<html>` or `<body>` further on gives its attributes to the first.
   const start = `<!doctype html><html lang="${document.documentElement.lang}"><meta charset="utf-8">`
   return loadableIn(`${start}<style>${style}</style>${html}`)
+}
+
+/** What fades or moves in is there, and what would move for ever is as it is without that. */
+export function endAnimations(page: Document): void {
+  for (const animation of page.getAnimations()) {
+    const isEndless = !Number.isFinite(animation.effect?.getComputedTiming().endTime)
+    if (isEndless) animation.cancel()
+    else animation.finish()
+  }
 }

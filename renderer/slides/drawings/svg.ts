@@ -21,7 +21,9 @@ export function svgSize(svg: string): Size | null {
 /** A model's SVG as the source of a picture, in which it can neither run scripts nor fetch anything. */
 export function svgDataUrl(text: string, theme: DeckTheme): string {
   const svg = withStandIns(repairSvg(text.slice(Math.max(0, text.search(svgStart))).trim()), theme)
-  const style = `<style>svg{${deckNames(theme)};font-family:var(--body-font)}</style>`
+  // Nobody can end the animations of a picture, so they end as they begin.
+  const ended = '*{animation-delay:0s!important;animation-duration:0s!important}'
+  const style = `<style>svg{${deckNames(theme)};font-family:var(--body-font)}${ended}</style>`
   const whole = svg.replace(/^<svg([^>]*?)(\/?)>/, (_, attributes: string, empty: string) => {
     const namespace = /\sxmlns\s*=/.test(attributes) ? '' : ' xmlns="http://www.w3.org/2000/svg"'
     // A picture is a page of its own, and the language chooses among the fonts.

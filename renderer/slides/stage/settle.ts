@@ -1,5 +1,6 @@
 import { closePlayer } from '../../kit/silent-player'
 import { atMost, firstEvent } from '../../kit/waiting'
+import { endAnimations } from '../drawings/drawing'
 
 /** Puts the markup in place of all that the page shows, and waits until it is drawn. It never fails, nor waits for ever. */
 export async function settleStage(markup: string): Promise<HTMLElement> {
@@ -25,11 +26,12 @@ function hideBroken(picture: HTMLImageElement): void {
   if (isBroken(picture)) picture.style.visibility = 'hidden'
 }
 
-function loadFrame(frame: HTMLIFrameElement): Promise<void> {
-  return atMost(
+async function loadFrame(frame: HTMLIFrameElement): Promise<void> {
+  await atMost(
     4000,
     firstEvent(frame, ['load']).then(() => frame.contentDocument?.fonts.ready),
   )
+  if (frame.contentDocument) endAnimations(frame.contentDocument)
 }
 
 /** Shows an early frame, but not the very first: many videos begin in black. */

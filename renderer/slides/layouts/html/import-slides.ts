@@ -3,6 +3,7 @@ import type { DeckSpec } from '../../../../shared/slides/deck'
 import type { Box } from '../../../../shared/slides/elements'
 import type { DeckTheme } from '../../../../shared/slides/themes'
 import type { ImportedSlide } from '../context'
+import { endAnimations } from '../../drawings/drawing'
 import { TextMeasurer } from '../pieces/measurer'
 import { drawFields } from './form-fields'
 import { mountHtmlFrame } from './frame'
@@ -42,12 +43,15 @@ async function importHtmlSlide(
     const html = frame.contentDocument
     if (!html?.body) throw new Error('the page did not load')
     const fonts: Reading['fonts'] = new Map()
+    endAnimations(html)
     expandPseudoElements(html.body)
     settleFaces(html.body, theme.body, fonts, inTemplate)
     drawFields(html.body)
     placeFormulas(html.body, m)
     wrapLooseText(html.body)
     const [backgrounds] = await Promise.all([loadPictures(html), html.fonts.ready])
+    // What was copied or put into a box of its own has begun anew.
+    endAnimations(html)
     keepLinesWhole(html.body)
     const reading: Reading = { theme, page, backgrounds, fonts, warnings: new Set() }
     const els = readPage(html, reading)
