@@ -179,9 +179,9 @@ export const asSlide = (placed: PlacedLayout): SlideSpec => ({ title: '', ...pla
 export function piecesOf(slide: SlideSpec): (ColumnContent | Card | CanvasElement | PlacedLayout)[] {
   if (slide.layout === 'two-column') return [slide.left, slide.right]
   if (slide.layout === 'cards') return slide.cards
-  if (slide.layout === 'design')
-    return (slide.places ?? []).flatMap(one => ('layout' in one ? [one, ...piecesOf(asSlide(one))] : one))
-  return slide.layout === 'canvas' ? slide.elements : []
+  const places = slide.layout === 'design' ? (slide.places ?? []) : []
+  const elements = 'elements' in slide ? (slide.elements ?? []) : []
+  return [...places.flatMap(one => ('layout' in one ? [one, ...piecesOf(asSlide(one))] : one)), ...elements]
 }
 
 export type BulletItem = string | { text: string; sub: string[] }

@@ -31,6 +31,7 @@ const earlier: DeckSpec = {
   footer: 'foot',
   template: 'at/t1',
   style: { text: '#111111' },
+  fixedWords: { 'Old talk': 'Talk' },
   slides: [slide('a'), slide('b'), slide('c')],
 }
 const stored: Record<string, DeckSpec | null> = {
@@ -158,6 +159,7 @@ test.each<[Record<string, unknown>, string, number[], object?]>([
   [{ title: 'New', theme: 'ink' }, 'a b c', [], { ...earlier, title: 'New' }],
   [{ style: { accent: '#222222' } }, 'a b c', [1, 2, 3], { ...earlier, style: { text: '#111111', accent: '#222222' } }],
   [{ footer: '', template: 'None' }, 'a b c', [1, 2, 3], { ...earlier, footer: '', template: undefined }],
+  [{ fixedWords: { May: 'June' } }, 'a b c', [1, 2, 3], { ...earlier, fixedWords: { 'Old talk': 'Talk', May: 'June' } }],
 ])('the edit %j', async (args, titles, changed, deck) => {
   const verdict = await read({ from: 'D1', ...args })
   if (!verdict.ok) throw new Error(verdict.reasons.join())
@@ -203,6 +205,7 @@ test('the copy that is drawn has addresses wherever the deck has ids', () => {
       { layout: 'two-column', title: 'i1', left: { image: other }, right: { text: 'i1' } },
       { layout: 'cards', title: '', cards: [{ title: '', image: id }] },
       { layout: 'html', html: `<img src="${id}">`, background: id },
+      { layout: 'design', design: 'a', elements: [{ type: 'image', image: other, x: 0, y: 0, w: 9, h: 9 }] },
     ],
   })
   const written = deckWith('i1', 'i4')

@@ -128,7 +128,8 @@ function lookOver(earlier: DeckSpec, look: DeckLook, media: MediaCheck, errors: 
   if (earlier.logo && !look.logo) media(earlier.logo, 'logo', 'image', errors)
   const backdrop = earlier.style?.backdrop
   if (backdrop && !look.style?.backdrop) media(backdrop, 'style backdrop', 'image', errors)
-  return { ...earlier, ...look, style: look.style ? { ...earlier.style, ...look.style } : earlier.style }
+  const joined = (name: 'style' | 'fixedWords') => look[name] && { [name]: { ...earlier[name], ...look[name] } }
+  return { ...earlier, ...look, ...joined('style'), ...joined('fixedWords') }
 }
 
 function changesEverySlide(look: DeckLook, earlier: DeckSpec): boolean {

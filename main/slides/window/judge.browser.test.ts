@@ -183,9 +183,15 @@ test("a company's own page is judged, too, when it has got new words", async () 
     title: 'Owls',
     places: [{ text: 'They hunt by night' }],
   }
+  const equation = { type: 'equation' as const, x: 60, y: 300, w: 300, h: 80, latex: '\\frac{a' }
   expect(await told(slide, page([]))).toEqual([])
   expect(await told(slide, page([block([20, 180, 900, 100], '000000')]))).toEqual([
     expect.stringMatching(/can hardly be read .* "They hunt by night"/),
+  ])
+  const withTex: SlideSpec = { ...slide, places: [{ text: 'So $x_i$ grows' }], elements: [equation] }
+  expect(await told(withTex, page([]))).toEqual([
+    expect.stringMatching(/the LaTeX of .* has a fault/),
+    expect.stringMatching(/"\$x_i\$" shows just like that/),
   ])
   // Its title page may have words on all that is drawn there.
   const cover: SlideSpec = { layout: 'title', title: 'Owls that hunt by night' }

@@ -5,6 +5,7 @@ import type { FilledSlide } from '../template/own-pages/fill-pages'
 import type { LayoutContext } from './context'
 import { layoutSlide } from './layout-slide'
 import { bottomOf } from './pieces/geometry'
+import { texFaults } from './pieces/tex-faults'
 import { keptOnOneLine, typeset } from './pieces/typeset'
 
 /**
@@ -24,7 +25,10 @@ export function filledSlide(
     const top = Math.max(y, ...ends.filter(end => end < y + 24))
     return layoutSlide(asSlide(layoutFor(content)), { ...context, top, contentFrame: { x, w, bottom: y + h } }).els
   })
-  const els = [...typeset(contents.map(keptOnOneLine), context), ...layoutSlide(slide, context).els]
+  const over = layoutSlide(slide, context).els
+  const words = page.words.map(({ text }) => text)
+  for (const text of texFaults([...contents, ...over], words)) context.warn(text)
+  const els = [...typeset(contents.map(keptOnOneLine), context), ...over]
   return { els, part, copy: page.copy.id, filled: page }
 }
 

@@ -3,13 +3,14 @@ import type { SlideElement, TextRun } from '../../../../shared/slides/elements'
 import { runsText, stressRuns } from '../../../../shared/slides/paragraphs'
 import { formulaFault } from '../../stage/formulas'
 
-/** What a reader of the slide would see as the source of a formula, in words for the model. */
-export function texFaults(els: SlideElement[]): string[] {
+/** What a reader of the slide would see as the source of a formula, in words for the model. `words`: others on it. */
+export function texFaults(els: SlideElement[], words: string[] = []): string[] {
   const faulty = els.flatMap(element => {
     const fault = element.t === 'math' && formulaFault(element.latex)
     return fault ? `the LaTeX of "${ellipsize(element.latex, 40)}" has a fault (${fault}) — fix it` : []
   })
-  const [among] = els.flatMap(runsIn).flatMap(runs => texAmongWords.exec(runsText(runs))?.[0] ?? [])
+  const texts = [...els.flatMap(runsIn).map(runsText), ...words]
+  const [among] = texts.flatMap(text => texAmongWords.exec(text)?.[0] ?? [])
   if (!among) return faulty
   return [
     ...faulty,
