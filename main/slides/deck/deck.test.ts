@@ -159,7 +159,12 @@ test.each<[Record<string, unknown>, string, number[], object?]>([
   [{ title: 'New', theme: 'ink' }, 'a b c', [], { ...earlier, title: 'New' }],
   [{ style: { accent: '#222222' } }, 'a b c', [1, 2, 3], { ...earlier, style: { text: '#111111', accent: '#222222' } }],
   [{ footer: '', template: 'None' }, 'a b c', [1, 2, 3], { ...earlier, footer: '', template: undefined }],
-  [{ fixedWords: { May: 'June' } }, 'a b c', [1, 2, 3], { ...earlier, fixedWords: { 'Old talk': 'Talk', May: 'June' } }],
+  [
+    { fixedWords: { May: 'June' } },
+    'a b c',
+    [1, 2, 3],
+    { ...earlier, fixedWords: { 'Old talk': 'Talk', May: 'June' } },
+  ],
 ])('the edit %j', async (args, titles, changed, deck) => {
   const verdict = await read({ from: 'D1', ...args })
   if (!verdict.ok) throw new Error(verdict.reasons.join())

@@ -68,7 +68,8 @@ describe('draw_figure', () => {
   })
 
   test.each(['html', 'svg'])('what fades in is there in %s', async kind => {
-    const style = '<style>@keyframes in{from{opacity:0}to{opacity:1}} rect{opacity:0;animation:in 3s 1s forwards}</style>'
+    const style =
+      '<style>@keyframes in{from{opacity:0}to{opacity:1}} rect{opacity:0;animation:in 3s 1s forwards}</style>'
     const svg = `<svg viewBox="0 0 40 30">${style}<rect width="40" height="30" fill="red"/></svg>`
     const picture = await (await draw({ [kind]: svg, width: 400, height: 300 })).picture()
     expect(pixelOf(picture, 0.5, 0.5)).toEqual([255, 0, 0, 255])

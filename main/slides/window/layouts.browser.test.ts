@@ -105,6 +105,18 @@ describe('the layouts', () => {
     expect([texts('Caption').length, collisions(els)]).toEqual([1, []])
   })
 
+  test('set words in large letters also where no blanks part them', async () => {
+    const thai = 'การประชุมครั้งนี้จะพิจารณาแผนงบประมาณประจำปีและโครงการใหม่ของมหาวิทยาลัย'
+    const burmese = 'ဤအစည်းအဝေးတွင်နှစ်စဉ်ဘတ်ဂျက်အစီအစဉ်နှင့်စီမံကိန်းအသစ်များကိုဆွေးနွေးပါမည်'
+    for (const phrase of [thai, burmese]) {
+      const left = { bullets: [phrase, phrase] }
+      const { texts } = await lay('two-column', { title: 'A', left, right: left })
+      const { els } = await lay('table', { title: 'A', rows: many(3, [phrase, phrase, phrase]) })
+      expect(texts('Column').map(({ size }) => size >= 14)).toEqual([true, true])
+      expect(els.flatMap(one => (one.t === 'table' ? one.size >= 14 : []))).toEqual([true])
+    }
+  })
+
   test('never break a number, and give a long drawing the whole width', async () => {
     const metrics = many(4, { value: '$112,450,000.00', label: 'contracts' })
     const values = (await lay('metrics', { title: 'Numbers', metrics })).texts('Value')

@@ -1,17 +1,9 @@
+import { unspacedWords } from '../../../shared/texts/unspaced-words'
+
 const cjk = '\\u2e80-\\u9fff\\uf900-\\ufaff\\uff00-\\uffef'
 
 /** What is never broken: a Chinese character with the punctuation that closes after it, a word, blanks. */
 const tokens = new RegExp(`[${cjk}][，。！？、；：”’）》」』,.!?;:)\\]]*|[^\\s${cjk}]+[，。！？、；：]*|\\s+`, 'g')
-
-/** Thai, Lao, Burmese and Khmer have no blanks between words. */
-const unspaced = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/
-const words = new Intl.Segmenter('th', { granularity: 'word' })
-
-function tokensOf(paragraph: string): string[] {
-  return (paragraph.match(tokens) ?? []).flatMap(token =>
-    unspaced.test(token) ? Array.from(words.segment(token), ({ segment }) => segment) : token,
-  )
-}
 
 /** Measured in the context's font. A word that is too wide has a line to itself. */
 export function wrapTextLines(
@@ -22,7 +14,7 @@ export function wrapTextLines(
   const lines: string[] = []
   for (const paragraph of text.split(/\r?\n/)) {
     let line = ''
-    for (const token of tokensOf(paragraph)) {
+    for (const token of (paragraph.match(tokens) ?? []).flatMap(unspacedWords)) {
       const fits = !line || context.measureText((line + token).trimEnd()).width <= maxWidth
       if (!fits) lines.push(line.trimEnd())
       line = fits ? line + token : token.trimStart()

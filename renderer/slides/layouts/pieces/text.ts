@@ -1,6 +1,7 @@
 import type { Align, BulletItem } from '../../../../shared/slides/deck'
 import type { Size, SlideElement, TextElement, TextPara } from '../../../../shared/slides/elements'
 import { stressRuns } from '../../../../shared/slides/paragraphs'
+import { unspacedWords } from '../../../../shared/texts/unspaced-words'
 
 export type TextStyle = Pick<
   TextElement,
@@ -80,7 +81,7 @@ const pieces = new RegExp(`[${syllable}]${marks}|[\\u30a0-\\u30ff]{1,8}${marks}|
 
 /** The pieces between which a line may break: not at a no-break space, nor before Chinese or Japanese punctuation. */
 export function wordsOfText(text: string): string[] {
-  return text.match(pieces) ?? []
+  return (text.match(pieces) ?? []).flatMap(unspacedWords)
 }
 
 /** What stands under a title is smaller than its words. */
