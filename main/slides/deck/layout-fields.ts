@@ -1,6 +1,5 @@
 import { fieldsOf, isRecord, oneOf } from '../../../shared/basics/values'
 import { type LayoutFields, type PlacedLayout, placedLayouts, type SlideLayout } from '../../../shared/slides/deck'
-import { translate } from '../../../shared/texts/translate'
 import { normalizeCanvasElement } from './canvas-element'
 import { normalizeChart, normalizeColumnContent, normalizeFigureContent, normalizeTable } from './content'
 import { checkHtmlMedia } from './deck-media'
@@ -169,7 +168,7 @@ export const layoutReaders: { [Layout in SlideLayout]: Reader<Layout> } = {
     ),
   }),
   end: slide => ({
-    title: textField(slide.title, 300) || translate('谢谢'),
+    title: textField(slide.title, 300),
     subtitle: textOf(slide, 300, 'subtitle', 'text', 'message'),
     contact: ['contact', 'email', 'phone', 'website'].flatMap(name => textField(slide[name], 300) || []).join(' · '),
   }),

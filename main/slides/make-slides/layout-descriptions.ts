@@ -21,7 +21,7 @@ export const layoutDescriptions = [
   'papers: representative papers and results — title, items: up to 8 of {venue ("Nature"), year, title, authors, note ("IF 64.8 · 引用 300+")}, the first picked out; caption',
   'quote: title, quote, author',
   'references: items (up to 30, numbered), title',
-  'end: title (default "谢谢"), subtitle, contact',
+  'end: title (such as "Thank you", in the language of the deck), subtitle, contact',
   "design: one of the own pages of the user's template, filled anew — design (its name), title, places, as the list of templates tells",
   [
     'html: a slide you design yourself as a web page of 960 × 540 px, or of the size that the list of templates names (a px is a point of the slide) — html (a <style> and the body, where widths include the padding; no scripts, nothing from the network; media by id: <img src="i3">, background-image: url(i3), <video src="v1">; the deck\'s colours: var(--accent), --accent2, --title, --text, --muted, --surface, --line; its typefaces: font-family: var(--head-font), var(--body-font); in a template leave the page\'s background and font-family to it), title (optional: drawn in the deck\'s title look; your content then starts below y 100, or stands where the list says that a template is free), footer: false (a page designed whole, without footer or page number; otherwise stay 34 above the foot: above y 506), background.',

@@ -156,9 +156,21 @@ test('a slide that cannot be laid out costs only its own content, and no measuri
   expect(document.body.children).toHaveLength(0)
 })
 
-test("a missing title is supplied in the deck's language; if that is unknown, no ornament waits for one, and the model is told", () => {
+test('a missing title is supplied in Chinese and English decks; in others no ornament waits for one, and the model is told', () => {
   const agenda = (item: string, template?: TemplateFrames) => lay([{ layout: 'agenda', items: [item] }], {}, template)
-  expect(['方法', 'Method'].map(item => wordsOf(agenda(item).slides[0], 'Title'))).toEqual(['目录', 'Outline'])
+  const titlesAmong = (words: string) => {
+    const { slides, warnings } = lay([{ layout: 'agenda', items: [words] }, { layout: 'end' } as SlideSpec])
+    expect(warnings.map(text => text.replace(/.*: /, ''))).toEqual(
+      slides.flatMap(slide => (wordsOf(slide, 'Title') ? [] : 'it has no title — write one')),
+    )
+    return slides.map(slide => wordsOf(slide, 'Title'))
+  }
+  expect(['方法', 'Method β'].map(titlesAmong)).toEqual([
+    ['目录', '谢谢'],
+    ['Outline', 'Thank you'],
+  ])
+  for (const words of ['Методы GPT', '方法と結果', 'ວິທີການ', '방법'])
+    expect(titlesAmong(words)).toEqual([undefined, undefined])
   const german = 'Wer für die Prüfung zuständig ist und was sie kostet'
   const { slides, warnings } = agenda(german)
   expect([slides[0]?.els[0]?.name, warnings]).toEqual(['Number', [expect.stringMatching(/no title/)]])

@@ -1,7 +1,6 @@
 import { bareLetters } from '../../../shared/basics/values'
 import type { ChartSpec, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LayoutResult, Size, SlideElement } from '../../../shared/slides/elements'
-import { hasChinese } from '../../../shared/slides/fonts'
 import { numberLanguageIn } from '../../../shared/slides/language'
 import { themeOn } from '../../../shared/slides/own-ground'
 import { runsText } from '../../../shared/slides/paragraphs'
@@ -122,9 +121,13 @@ function logoOf(src: string, natural: Size = { w: 3, h: 1 }): Logo {
   return { t: 'image', name: 'Logo', src, w, h: (w * natural.h) / natural.w }
 }
 
+/** Not a single one, which is a sign among other words. */
+const otherLetters = /(?:(?!\p{Script=Latin})\p{L}){2}/u
+
 function ownWords({ slides }: DeckSpec): LayoutContext['say'] {
   const telling = (slide: SlideSpec) => ['title', 'statement', 'items', 'bullets'].map(name => Reflect.get(slide, name))
   const words = JSON.stringify(slides.slice(0, 12).map(telling))
-  const isOther = !/^(?:en|$)/.test(textLanguage(words))
-  return (chinese, english) => (hasChinese(words) ? chinese : isOther ? '' : english)
+  // Where too little is said to tell the language, Latin letters count as English.
+  const language = textLanguage(words) || (otherLetters.test(words) ? '' : 'en')
+  return (chinese, english) => (language.startsWith('zh') ? chinese : language.startsWith('en') ? english : '')
 }

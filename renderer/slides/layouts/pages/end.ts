@@ -1,14 +1,17 @@
 import type { Layout } from '../context'
 import { withGap } from '../pieces/geometry'
 import { bar, layers, rect } from '../pieces/shapes'
+import { untitled } from '../pieces/slide-title'
 import { given, heading, textAt } from '../pieces/text'
 import { groundOf } from './ground'
 import { templateTitleSlide } from './template-title'
 
 const x = 100
 
-export const layoutEnd: Layout<'end'> = (slide, context) => {
+export const layoutEnd: Layout<'end'> = (written, context) => {
   const { m, frame, page } = context
+  const slide = { ...written, title: written.title || context.say('谢谢', 'Thank you') }
+  if (!slide.title) context.warn(untitled)
   if (frame?.title && (frame.role === 'cover' || frame.role === 'end')) {
     return templateTitleSlide({ ...slide, lines: given(...(slide.contact?.split('\n') ?? [])) }, frame.title, context)
   }

@@ -10,13 +10,14 @@ import { ownTitle } from './own-title'
 import { layers } from './shapes'
 import { paragraph, textAt } from './text'
 
+export const untitled = 'it has no title — write one'
 export const tooLongForTemplate = 'the title is too long for its place in the template — shorten it'
 
 /** The title's elements, and the room from `gap` below it to the bottom of the content frame. */
 export function underTitle(text: string, gap: number, context: LayoutContext): [title: SlideElement[], room: Box] {
   const { x, w, bottom } = context.contentFrame
   if (context.top !== undefined) return [[], { x, y: context.top, w, h: bottom - context.top }]
-  if (!text) context.warn('it has no title — write one')
+  if (!text) context.warn(untitled)
   const title = slideTitle(text, context)
   const y = context.frame?.body ? title.bottom : title.bottom + gap
   return [title.els, { x, y, w, h: bottom - y }]
