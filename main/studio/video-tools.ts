@@ -79,6 +79,7 @@ const explanations: [RegExp, (message: string) => string][] = [
     /can't encode|no audio encoder|not supported/i,
     message => translate('这台电脑编码不了这种视频：{0}', /\d+×\d+/.exec(message)?.[0] ?? message),
   ],
+  [/which is none of the clips/, () => translate('字幕是给另一个视频做的，和这个视频对不上')],
   [/the music begins after/, () => translate('音乐在视频结束之后才开始')],
   [/the music is over before/, () => translate('音乐没有这么长')],
   [/the edit is empty|there is nothing from/, () => translate('剪出来什么也没有：片段没有长度')],

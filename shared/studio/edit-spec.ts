@@ -12,6 +12,8 @@ export interface EditSpec {
   subtitles?: SubtitleCue[]
   /** The source whose own timing the subtitles have. Without it, theirs are times of the finished video. */
   subtitlesOf?: string
+  /** What they were made for is none of the clips: their times fit only where the finished video is as long as that. */
+  timedFor?: { subtitles: string; src: string; duration: number }
   music?: EditMusic
   output: EditOutput
 }

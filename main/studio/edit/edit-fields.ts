@@ -31,10 +31,21 @@ export function clipOf(given: Fields, src: string, kind: EditClip['kind']): Edit
     mute: given.mute === true || undefined,
     zoom: given.zoom === true || undefined,
     fit: oneOf(clipFits, given.fit),
-    crop: isRecord(given.crop) ? { x: 0, y: 0, w: 1, h: 1, ...numbers(given.crop, 'x', 'y', 'w', 'h') } : undefined,
+    crop: isRecord(given.crop) ? cropOf(given.crop) : undefined,
     transition: transitionOf(isRecord(given.transition) ? given.transition : { type: given.transition }),
   }
 }
+
+/** "50%" is read as 50, which is no fraction. */
+function cropOf(given: Fields): Crop {
+  const side = (name: keyof Crop, usual: number) => finiteNumber(Number.parseFloat(asText(given[name]))) ?? usual
+  return { x: side('x', 0), y: side('y', 0), w: side('w', 1), h: side('h', 1) }
+}
+
+/** It has fractions, and leaves something of the picture. */
+export const isSoundCrop = ({ x, y, w, h }: Crop) => Math.max(x, y) < 1 && Math.max(w, h) <= 1 && Math.min(w, h) > 0
+
+type Crop = NonNullable<EditClip['crop']>
 
 function transitionOf(given: Fields): EditClip['transition'] {
   const type = oneOf(videoTransitions, given.type)

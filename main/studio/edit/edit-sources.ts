@@ -7,7 +7,7 @@ import { translate } from '../../../shared/texts/translate'
 import { kindWords } from '../../chat'
 import { workOnSubtitles } from '../subtitles/work-on-subtitles'
 import { studioFileOf, type VideoContext } from '../tool-context'
-import { clipOf, cuesOf, type Fields, musicOf, overlayOf } from './edit-fields'
+import { clipOf, cuesOf, type Fields, isSoundCrop, musicOf, overlayOf } from './edit-fields'
 
 /** The studio holds its sources in memory. */
 const largestFile = 2 * 2 ** 30
@@ -38,6 +38,15 @@ export class EditSources {
     return this.register(item) && clipOf(given, item.id, item.kind === 'image' ? 'image' : 'video')
   }
 
+  checkCrop({ src, crop }: EditClip): void {
+    if (!crop || isSoundCrop(crop)) return
+    const { x, y, w, h } = crop
+    this.refuse(
+      `${src}: nothing can be cut out at crop {x:${x},y:${y},w:${w},h:${h}}: give fractions of the upright width and height, from 0 to 1, e.g. {x:0.25,y:0,w:0.5,h:1}, and neither pixels nor per cent`,
+      translate('{0} 的裁剪范围不对', src),
+    )
+  }
+
   overlay(given: Fields): EditOverlay | undefined {
     const item = this.find(given.src)
     if (item?.kind === 'image' && !item.undone) return this.register(item) && overlayOf(given, item.id)
@@ -62,7 +71,11 @@ export class EditSources {
   }
 
   /** A file is read now, so the user's latest corrections count. */
-  async subtitles(value: unknown, clips: EditClip[]): Promise<Pick<EditSpec, 'subtitles' | 'subtitlesOf'> | undefined> {
+  async subtitles(
+    value: unknown,
+    clips: EditClip[],
+    music?: EditMusic,
+  ): Promise<Pick<EditSpec, 'subtitles' | 'subtitlesOf' | 'timedFor'> | undefined> {
     if (Array.isArray(value)) return { subtitles: cuesOf(value) }
     if (typeof value !== 'string' || !value.trim()) return undefined
     const item = this.find(value)
@@ -74,8 +87,12 @@ export class EditSources {
     const cues = await workOnSubtitles('readSubtitles', path, this.context.signal)
     if (cues.length === 0)
       return this.refuse(`${item.id} has no lines that can be read`, translate('「{0}」不是能用的字幕', value))
-    const source = item.of ? this.find(item.of)?.id : onlyVideoOf(clips)
-    return { subtitles: cues, subtitlesOf: clips.find(({ src }) => src === source)?.src }
+    const source = item.of || onlyVideoOf(clips)
+    const subtitlesOf = clips.find(({ src }) => src === source)?.src
+    if (subtitlesOf || item.from !== 'subs' || !item.of || item.of === music?.src)
+      return { subtitles: cues, subtitlesOf }
+    const duration = this.find(item.of)?.duration ?? item.duration ?? 0
+    return { subtitles: cues, timedFor: { subtitles: item.id, src: item.of, duration } }
   }
 
   private find(name: unknown): MediaItem | null {

@@ -279,6 +279,30 @@ test('subtitles follow their video when it is cut and sped up, and the voice kee
   ])
 })
 
+test('subtitles made for another video are refused, unless the times can fit', async () => {
+  const turn = turnOn(studio)
+  const sound = `${tone(440, 2)} -c:v libx264`
+  await turn.send('talk.mp4', plain('a.mp4', 'blue', sound))
+  const lines = Buffer.from(writeSrt([{ start: 1, end: 1.4, text: '██' }]))
+  await turn.send('talk.srt', lines, { kind: 'subs', from: 'subs', of: 'v1', duration: 2 })
+  await turn.send('own.srt', lines, { kind: 'subs' })
+  await turn.call('edit_video', { src: 'v1', start: 0.6 })
+  await turn.call('edit_video', { src: 'v1', mute: true })
+  const [cut, whole] = ['v2', 'v3']
+  const stages: unknown[] = []
+  const refused = await turn.call('edit_video', { src: cut, subtitles: 's1' }, ({ progress }) =>
+    stages.push(progress?.stage),
+  )
+  expect([refused.ok, refused.text, refused.meta.error, new Set(stages).size]).toEqual([
+    false,
+    expect.stringMatching(/s1 .* v1, .*make_subtitles/),
+    expect.stringMatching(/\p{Script=Han}/u),
+    1,
+  ])
+  for (const fine of [{ src: whole }, { src: cut, music: 'v1' }, { src: cut, subtitles: 's2' }])
+    expect((await turn.call('edit_video', { subtitles: 's1', ...fine })).text).toMatch(/^Done/)
+})
+
 test('a subtitle stands above what appears below it, from its beginning on, and white words are seen on white', async () => {
   const turn = turnOn(studio)
   await turn.send('a.png', plain('a.png', 'white'))

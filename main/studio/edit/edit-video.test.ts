@@ -44,6 +44,9 @@ test.each<[Record<string, unknown>, string | RegExp]>([
   [clips('v3', 'v4', 'v5'), /v3 is still being made.*; v4: its file is gone; v5 is larger than 2 GB/],
   [{ src: 'v1', subtitles: 'a.ass' }, /^Error: s2 has no lines that can be read\.$/],
   [{ clips: [null] }, 'clip src "" is not in'],
+  ...[{ x: 100, y: 0, w: 640, h: 360 }, { w: 50 }, { w: '50%' }, { x: 1 }, { h: 0 }].map(
+    crop => [{ src: 'v1', crop }, /^Error: v1: .* fractions/] as [Record<string, unknown>, RegExp],
+  ),
   [
     { src: 'v1', overlays: [{ src: 'v1' }], music: { src: 'i1' }, subtitles: 'a1' },
     /^Error: overlay src "v1" is not a picture.*; music src "i1" is not a sound.*; subtitles "a1" are not subtitles in the media list\.$/,

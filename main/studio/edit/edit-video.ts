@@ -62,12 +62,15 @@ async function specOf(args: Fields, sources: EditSources): Promise<EditSpec | To
   }
   const clips = given.flatMap(clip => sources.clip(clip) ?? [])
   if (problems.length > 0) return refusal(' Use ids from the media list.')
+  for (const clip of clips) sources.checkCrop(clip)
+  const overlays = listOf(args.overlays).flatMap(overlay => sources.overlay(overlay) ?? [])
+  const music = sources.music(args.music)
   const spec = {
     clips,
     texts: textsOf(args.texts),
-    overlays: listOf(args.overlays).flatMap(overlay => sources.overlay(overlay) ?? []),
-    music: sources.music(args.music),
-    ...(await sources.subtitles(args.subtitles, clips)),
+    overlays,
+    music,
+    ...(await sources.subtitles(args.subtitles, clips, music)),
     output: outputOf(fieldsOf(args.output)),
   }
   return problems.length > 0 ? refusal() : spec

@@ -1,4 +1,5 @@
 import { clamp } from '../../../shared/basics/values'
+import type { EditSpec } from '../../../shared/studio/edit-spec'
 import type { EditJob, StudioResult } from '../../../shared/studio/jobs'
 import { type EncodedAudio, encodeAudio } from '../codecs/encode-audio'
 import { chooseVideoEncoder, type EncoderPlan } from '../codecs/encoder-plan'
@@ -29,6 +30,7 @@ export async function runEditJob(job: EditJob, run: RunningJob): Promise<StudioR
     await footage.read(job)
     const timeline = placeClips(await footage.loadClips(job.spec))
     if (timeline.total <= 0.05) throw new Error('the edit is empty (no clip has any length)')
+    checkTimes(job.spec, timeline)
     pictures = new ClipPictures(timeline.placed)
     const made = await record({ ...job, run, footage, timeline, pictures })
     const { subtitles = [], subtitlesOf } = job.spec
@@ -42,6 +44,17 @@ export async function runEditJob(job: EditJob, run: RunningJob): Promise<StudioR
     pictures?.close()
     footage.close()
   }
+}
+
+/** Seconds by which a copy of a video may be longer or shorter than that. */
+const sameLength = 0.3
+
+function checkTimes({ timedFor }: EditSpec, { total }: Timeline): void {
+  if (!timedFor || Math.abs(total - timedFor.duration) <= sameLength) return
+  const { subtitles, src } = timedFor
+  throw new Error(
+    `${subtitles} was made for ${src}, which is none of the clips, so its lines would come at the wrong times. Make subtitles for the video that you edit (make_subtitles), or take the clips from ${src}, which they follow when it is cut, or write lines with times on the finished video.`,
+  )
 }
 
 async function record(edit: Edit): Promise<StudioResult> {
