@@ -49,6 +49,14 @@ test.each<[address: string, model: string, withPicture: boolean[], args?: object
   }
 })
 
+test('usual settings that a model does not know are left to it', async () => {
+  const defaults = { resolution: '1080p', ratio: '16:9', duration: '30' }
+  const models = [{ id: 'doubao-seedance-2-0-fast-260128' }]
+  const making = await startGenerating({ address: ark, models, media: { defaults } })
+  expect((await making.call('generate_video', { prompt: 'A lake' })).text).toMatch(/^Done/)
+  expect(making.jobs).toMatchObject([{ body: { resolution: '720p', duration: 5 } }])
+})
+
 test('a model of OpenRouter that draws in its answers is asked for pictures there', async () => {
   const data = (await practicePicture(1)).toString('base64')
   const making = await startGenerating({

@@ -105,6 +105,11 @@ export function linesIn(value: string): number {
   return lookUp({ '2k': 1440, '4k': 2160 }, value.trim().toLowerCase()) ?? Number.parseFloat(value)
 }
 
+/** The first of the wishes that the model can fulfil, else its own default. */
+export function usualValue(spec: VideoSpec, param: VideoSpecParam, ...wishes: (string | undefined)[]): string {
+  return wishes.find(wish => isValidGenParam(spec, param, wish)) ?? param.default
+}
+
 export function isValidGenParam(
   { adaptive }: VideoSpec,
   param: VideoSpecParam,

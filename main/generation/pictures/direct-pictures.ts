@@ -7,6 +7,7 @@ import type { MultipartFile } from '../../models'
 import { startMaking } from '../jobs/making'
 import { bookMade } from '../media-usage'
 import { recentUserPictures } from '../references'
+import { withNewsOfMaker } from '../service/call-service'
 import { addressIn } from '../service/errors'
 import type { MediaTask, Progress, Workshop } from '../services'
 import { generateOnce } from '../templates/template-job'
@@ -33,7 +34,7 @@ export async function pictureViaImagesApi(workshop: Workshop, job: GenerationJob
   const prompt = edit?.prompt || job.prompt || (files.length > 0 ? translate('请基于这张图片生成') : '')
   const making = makingFor(workshop, job)
   const startedAt = Date.now()
-  const { srcs, usage } = await requestPictures(making, route, { prompt }, files)
+  const { srcs, usage } = await withNewsOfMaker(route, workshop, requestPictures(making, route, { prompt }, files))
   show(making, job, srcs, startedAt, usage ?? estimatePictureRequest(route.model.id, prompt, edit ? 1 : files.length))
   return srcs.length > 0
 }

@@ -8,6 +8,7 @@ import { log } from '../../shell'
 import { startMaking } from '../jobs/making'
 import { runWithProviderSlot } from '../jobs/provider-slot'
 import { bookMade } from '../media-usage'
+import { withNewsOfMaker } from '../service/call-service'
 import { addressIn, MediaApiError, ResultGone, ResultRefused, ResultUnreached, realReason } from '../service/errors'
 import { fetchResult, makerOf } from '../service/fetch-result'
 import { underWay } from '../service/polling'
@@ -77,7 +78,7 @@ const owed = new WeakMap<GenInput, string[]>()
 async function orderPicture(making: MediaTask, order: PictureOrder): Promise<PictureAttempt> {
   const { route, input, taskId, inAgent } = order
   try {
-    return await wayOf(route)(making, route, input, taskId)
+    return await withNewsOfMaker(route, making.workshop, wayOf(route)(making, route, input, taskId))
   } catch (error) {
     if (error instanceof ResultUnreached && (inAgent || !taskIdOf(error))) return { srcs: [error.url], usage: null }
     if (error instanceof ResultRefused && !taskIdOf(error)) owed.set(input, [...(owed.get(input) ?? []), error.url])

@@ -69,6 +69,13 @@ test.each([
   expect(slots[0]?.error).toContain('服务商可能已经做好并照常计费')
 })
 
+test.each(['generate_image', 'generate_video'])('%s: a model that its service no longer has is told of', async tool => {
+  const making = await startGenerating({ answer: () => '#error model' })
+  await making.call(tool, { prompt: '!unknown' })
+  const model = tool === 'generate_image' ? 'practice-image' : 'practice-video'
+  expect(making.page.heardOn('models:news')).toEqual([[{ providerId: 'practice0001', model, gone: true }]])
+})
+
 test('a picture is stored as one, also where its data comes with an address of its own', async () => {
   const making = await startGenerating()
   const { slots } = await making.call('generate_image', { prompt: '!inlaid' })

@@ -1,9 +1,9 @@
 import type { RequestOptions } from '../../../desktop'
 import { isWebAddress } from '../../../shared/basics/addresses'
-import type { ProviderEntry } from '../../../shared/models/providers'
+import type { ModelChoice, ProviderEntry } from '../../../shared/models/providers'
 import { newsOfBalance } from '../../account'
-import { authHeaders, buildMultipart, joinApiUrl, type MultipartFile, refusalOf } from '../../models'
-import type { MediaTask } from '../services'
+import { authHeaders, buildMultipart, joinApiUrl, type MultipartFile, refusalOf, withNewsOfModel } from '../../models'
+import type { MediaTask, Workshop } from '../services'
 import { parseGenAnswer, pickPath } from './answers'
 
 export type Service = Pick<ProviderEntry, 'baseURL' | 'apiKey'>
@@ -25,6 +25,15 @@ export async function callService(
   const answer = parseGenAnswer(response.status, await response.text())
   hearNews(pickPath(answer, 'tavrin'))
   return answer
+}
+
+/** Tells the page when the model has gone, so that another is chosen next time. */
+export function withNewsOfMaker<Made>(
+  { provider, model }: ModelChoice,
+  workshop: Workshop,
+  made: Promise<Made>,
+): Promise<Made> {
+  return withNewsOfModel({ providerId: provider.id, baseURL: provider.baseURL, model: model.id }, workshop, made)
 }
 
 export function postJson(fields: object): RequestOptions {

@@ -2,7 +2,7 @@ import type { GenParamKey, VideoSpecParam } from '../../../shared/chat/generatio
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { pictureRatiosOf } from '../../../shared/media/picture-services'
 import { unknownLimits, type VideoSpec } from '../../../shared/media/video-interfaces'
-import { isValidGenParam } from '../../../shared/media/video-spec'
+import { usualValue } from '../../../shared/media/video-spec'
 import type { MediaDefaults, MediaGenSettings } from '../../../shared/settings/settings'
 import type { FunctionTool } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
@@ -122,8 +122,8 @@ function settingsLines(spec: VideoSpec, defaults: MediaDefaults): string[] {
 
 function choicesOf(spec: VideoSpec, param: VideoSpecParam, usual: string | undefined): string {
   const options = param.options.join(' / ')
-  if (param.key !== 'duration') return `${options} (default ${usual || param.default})`
-  const length = `(default ${isValidGenParam(spec, param, usual) ? usual : param.default})`
+  const length = `(default ${usualValue(spec, param, usual)})`
+  if (param.key !== 'duration') return `${options} ${length}`
   if (param.loose)
     return `any length the user asks for, e.g. ${options} s ${length}; don't tell the user a length is impossible — try it`
   return `${options} s${param.range ? ` (or any ${param.range.join('–')})` : ''} ${length}`

@@ -4,7 +4,7 @@ import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import type { MediaItem } from '../../../shared/media/media-item'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { unknownLimits } from '../../../shared/media/video-interfaces'
-import { coerceGenParam } from '../../../shared/media/video-spec'
+import { coerceGenParam, usualValue } from '../../../shared/media/video-spec'
 import type { MediaGenSettings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
@@ -60,13 +60,14 @@ async function runGenerateVideo(call: GenerationCall, background: boolean): Prom
   const { workshop, turn, route, count } = call
   const media = videoSettings(turn)
   const input = await inputOf(call)
-  const missing = (route.spec ?? unknownLimits).params.filter(({ key }) => !input.params[key])
+  const spec = route.spec ?? unknownLimits
+  const missing = spec.params.filter(({ key }) => !input.params[key])
   if (media.ask && missing.length > 0)
     return askFirst(
       metaOf(call, input),
       missing.map(({ key }) => key),
     )
-  for (const param of missing) input.params[param.key] = media.defaults[param.key] || param.default
+  for (const param of missing) input.params[param.key] = usualValue(spec, param, media.defaults[param.key])
   const meta = metaOf(call, input)
   if (route.api === 'chat') {
     const message = translate(

@@ -7,6 +7,7 @@ import { log } from '../../shell'
 import type { BackgroundSlot } from '../jobs/background-jobs'
 import { startMaking } from '../jobs/making'
 import { runWithProviderSlot } from '../jobs/provider-slot'
+import { withNewsOfMaker } from '../service/call-service'
 import { explainGenError, failedGenJob } from '../service/errors'
 import { submitted } from '../service/polling'
 import type { GenInput, MadeMedia, Workshop } from '../services'
@@ -116,7 +117,7 @@ export class VideoSlot {
     }
     return runWithProviderSlot(making, route.provider, onWait, async () => {
       this.isAtService = true
-      const started = await startVideoJob(making, route, input, convId)
+      const started = await withNewsOfMaker(route, this.workshop, startVideoJob(making, route, input, convId))
       if (this.order.inAgent) started.ticket.inAgent = true
       const { id, url = '' } = started.ticket
       this.taskId = id

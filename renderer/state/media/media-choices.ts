@@ -1,6 +1,6 @@
 import type { GenParams } from '../../../shared/chat/generation'
 import type { VideoSpec } from '../../../shared/media/video-interfaces'
-import { isValidGenParam } from '../../../shared/media/video-spec'
+import { usualValue } from '../../../shared/media/video-spec'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
 import { modelKeyOf } from '../models/effort'
@@ -12,10 +12,10 @@ export function resolveMediaChoices(
   spec: VideoSpec,
 ): { values: GenParams; count: number } {
   const stored = media.choices?.[modelKeyOf(choice)]
-  const values = spec.params.map(param => {
-    const wishes = [stored?.[param.key], media.defaults[param.key]]
-    return [param.key, wishes.find(wish => isValidGenParam(spec, param, wish)) ?? param.default]
-  })
+  const values = spec.params.map(param => [
+    param.key,
+    usualValue(spec, param, stored?.[param.key], media.defaults[param.key]),
+  ])
   return {
     values: { ...Object.fromEntries(values), ...spec.fixed },
     count: Math.min(4, Math.max(1, Math.round(stored?.count ?? 1))),
