@@ -1,6 +1,6 @@
 /** What an element belongs to: the question that it answers, and the form that it sends. */
 import { anyOf } from '../../../shared/basics/any-of'
-import { price } from '../../../shared/tools/risky-questions'
+import { costOf, price } from '../../../shared/tools/risky-questions'
 import { asRead, declines, inOtherLanguages } from '../../../shared/tools/risky-words'
 import {
   actionable,
@@ -26,7 +26,7 @@ import type { ElementLocation, FormFacts, PressFacts } from './records'
 const longestQuestion = 1500
 const longestDialog = 30_000
 const searching =
-  /(?<!re)search|query|filter|^q$|搜索|查找|查询|筛选|検索|검색|\bsuch(e|en|st)\b|recherche|busca|cerca|поиск/i
+  /(?<!re|j)(?:search|query)|filter|^q$|搜索|查找|查询|筛选|検索|검색|\bsuch(e|en|st)\b|recherche|busca|cerca|поиск/i
 const toWriteIn = 'input:not([type=hidden], [type=submit], [type=button], [type=image], [type=checkbox], [type=radio])'
 
 /**
@@ -36,12 +36,15 @@ const toWriteIn = 'input:not([type=hidden], [type=submit], [type=button], [type=
 export function factsAround(element: HTMLElement): Pick<ElementLocation, 'dialog' | 'inNotice'> {
   const { box, words, controls } = boxAround(element)
   const isTyped = controls.some(one => fieldRoles.has(roleOf(one)))
-  const inNotice = isNotice(words) && box !== document.body && !isTyped
+  // Whoever accepts a shop's terms and its cookie policy, both of them links, agrees to more.
+  const links = [...(box?.querySelectorAll('a') ?? [])]
+  const isAboutCookies = isNotice(links.reduce((rest, link) => rest.replace(shownText(link), ''), words))
+  const inNotice = isAboutCookies && box !== document.body && !isTyped
   if (!box || isWord(element)) return { dialog: null, inNotice }
   const buttons = controls.filter(one => !tickRoles.has(roleOf(one))).map(one => asRead(nameOf(one, roleOf(one))))
   if (!isDialog(box) && !buttons.some(name => declines.test(name))) return { dialog: null, inNotice }
   const asked = words.replace(/.*cookie.*/gi, line => (isNotice(line) ? '' : line))
-  return { dialog: { words: asked, buttons, onlyAsks: isDialog(box) && !isNotice(words) && !isTyped }, inNotice }
+  return { dialog: { words: asked, buttons, onlyAsks: isDialog(box) && !isAboutCookies && !isTyped }, inNotice }
 }
 
 /** Not all pages say what is one, but it stays in the middle of the window. One that holds all words is the page. */
@@ -56,8 +59,9 @@ function coversMiddle(element: Element): boolean {
   return left < innerWidth / 2 && innerWidth / 2 < right && top < innerHeight / 2 && innerHeight / 2 < bottom
 }
 
-/** Those that are sold have a price. */
-const isNotice = (words: string) => /cookie/i.test(words) && !price.test(words)
+/** Those that are sold have a price, and whether they should be deleted is a question. */
+const isNotice = (words: string) => /cookie/i.test(words) && !price.test(words) && !questionsIn(words).some(costOf)
+const questionsIn = (words: string) => words.split(/(?<=[.!?。！？\n])/).filter(sentence => /[?？]/.test(sentence))
 
 /** The dialog, or else the nearest box that says something. */
 function boxAround(element: Element) {

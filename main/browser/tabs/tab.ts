@@ -58,7 +58,7 @@ export class BrowserTab {
       page.on(name, () => changed(this.state))
     }
     page.answers = async question => {
-      const asksModel = question.kind === 'confirm' && !this.held
+      const asksModel = /^(?:confirm|prompt)$/.test(question.kind) && !this.held
       const answer = this.questions.ask(question) ?? (asksModel && this.confirm?.(question.text))
       if (!answer) return true
       this.confirming = answer.finally(() => (this.confirming = undefined))

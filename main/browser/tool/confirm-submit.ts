@@ -6,9 +6,9 @@ import { translate } from '../../../shared/texts/translate'
 import { costOf } from '../../../shared/tools/risky-questions'
 import type { ElementLocation, ElementPlace } from '../in-page/records'
 import type { BrowserTab } from '../tabs/tab'
-import type { BrowserCall } from './browser-call'
+import { ActionFailure, type BrowserCall } from './browser-call'
 import { askPage } from './page-agent'
-import { type Kind, needsSubmitConfirmation, type Submission, type Told } from './submit-rules'
+import { isSame, type Kind, needsSubmitConfirmation, type Submission, type Told } from './submit-rules'
 
 /** The part of the page that the question shows, in the page's own pixels. */
 const cutOut = { width: 560, height: 320 }
@@ -22,18 +22,43 @@ const scopes: Record<Kind, (site: string) => { scope: string; once?: true }> = {
   pay: () => ({ scope: `browser-pay:${Date.now()}`, once: true }),
 }
 
-/** True when nothing is paid, deleted or sent by it, or the user allows that. */
-export async function confirmBrowserSubmit(
-  call: BrowserCall,
-  element: ElementLocation,
+/** A step on the page as it stands now, and what the user is asked before it. */
+export interface Step<Place> {
+  place: Place
+  title: string
+  asks: Submission | null
+}
+
+export function pressing<Place extends ElementLocation>(
+  { mode }: BrowserCall,
+  place: Place,
   enter: boolean,
   told: Told | undefined,
-): Promise<boolean> {
-  const submission = needsSubmitConfirmation(element, enter, call.mode, told)
-  if (!submission) return true
-  const what = ellipsize(submission.what, 40) || translate('提交表单')
+): Step<Place> {
+  const asks = needsSubmitConfirmation(place, enter, mode, told)
+  const what = ellipsize(asks?.what ?? '', 40) || translate('提交表单')
   const title = enter ? translate('在网页上提交「{0}」', what) : translate('在网页上点「{0}」', what)
-  return askOnPage(call, title, element, submission)
+  return { place, title, asks }
+}
+
+/**
+ * Where the step is done, once the user allows what it pays, deletes or sends. The page goes on while they are asked: what
+ * has become another step by then is none that they have allowed. `done`: what the model hears was done all the same.
+ */
+export async function allowed<Place extends ElementPlace | null>(
+  call: BrowserCall,
+  look: () => Promise<Step<Place>>,
+  done = '',
+): Promise<Place> {
+  const { place, title, asks } = await look()
+  if (!asks) return place
+  if (!(await askOnPage(call, title, place, asks))) {
+    throw new ActionFailure(`${done}the user did not allow this step.`, translate('你没有同意'), true)
+  }
+  const now = await look()
+  if (now.asks && isSame(now.asks, asks)) return now.place
+  const advice = 'so this step was not done: look at the page again'
+  throw new ActionFailure(`${done}the page changed while the user was asked, ${advice}.`, translate('页面变了'))
 }
 
 /** A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. */
@@ -43,7 +68,7 @@ export function confirmForPage(call: BrowserCall, question: string): Promise<boo
 }
 
 /** Sending and deleting can each be allowed on a site for the whole chat, a payment never. */
-export async function askOnPage(
+async function askOnPage(
   { tab, args, card, attachments, signal }: BrowserCall,
   title: string,
   place: ElementPlace | null,

@@ -5,10 +5,10 @@ import { asText, ellipsize, numberBetween } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { ElementLocation } from '../in-page/records'
 import { type Action, ActionFailure, type BrowserCall } from './browser-call'
-import { askOnPage, confirmBrowserSubmit } from './confirm-submit'
+import { allowed, pressing, type Step } from './confirm-submit'
 import { browserKeyOf } from './keys'
 import { askPage } from './page-agent'
-import { isWorse, needsSubmitConfirmation, type Told, takesText } from './submit-rules'
+import { type Told, takesText } from './submit-rules'
 
 const takeSnapshot = ' — take a snapshot and use its numbers'
 
@@ -22,13 +22,12 @@ export const missing = (args: BrowserCall['args'], advice: string) =>
   )
 
 const covered = (message: string) => new ActionFailure(message, translate('被别的东西挡住了'))
-const declined = (message: string) => new ActionFailure(message, translate('你没有同意'), true)
 
 export const click: Action = async call => {
   const { tab, args, signal } = call
   const to = asText(args.to)
-  const element = await allowedClick(call, await findToClick(call), to ? 'nothing' : call.told)
-  if (to) await dragTo(call, element, to)
+  const element = await findAllowed(call, to ? 'nothing' : call.told)
+  if (to) await dragTo(call, to)
   else await tab.clickAt(element)
   await tab.waitForPageLoad(signal)
   const { role, name } = element
@@ -37,18 +36,17 @@ export const click: Action = async call => {
 }
 
 /** Asks as for a press on the place, too: it may be a bin. */
-async function dragTo(call: BrowserCall, element: ElementLocation, to: string): Promise<void> {
-  const place = await askPage(call.tab, 'placeToDrop', to)
-  if (!place) {
+async function dragTo(call: BrowserCall, to: string): Promise<void> {
+  const place = await allowed(call, async () => {
+    const from = await findToClick(call)
+    const place = await askPage(call.tab, 'placeToDrop', to)
+    if (place) return pressing(call, { ...from, ...place, role: '', from }, false, call.told)
     throw new ActionFailure(
-      `there is no "${to}" on the screen beside "${element.name}": name an element's number or a title, or use ask_user.`,
+      `there is no "${to}" on the screen beside "${from.name}": name an element's number or a title, or use ask_user.`,
       translate('页面上没有这个元素'),
     )
-  }
-  if (!(await confirmBrowserSubmit(call, { ...element, ...place, role: '' }, false, call.told))) {
-    throw declined(`the user did not allow dragging "${element.name}" to "${place.name}".`)
-  }
-  await call.tab.drag(element, place)
+  })
+  await call.tab.drag(place.from, place)
 }
 
 async function findToClick({ tab, args, show }: BrowserCall): Promise<ElementLocation> {
@@ -60,21 +58,8 @@ async function findToClick({ tab, args, show }: BrowserCall): Promise<ElementLoc
   throw covered(`[${refIn(args)}] "${name}" is covered by "${element.covered}" — close or deal with that first.`)
 }
 
-/** Where the element is once it may be clicked: the page goes on while a question stands. */
-async function allowedClick(
-  call: BrowserCall,
-  element: ElementLocation,
-  told: Told | undefined,
-): Promise<ElementLocation> {
-  const asked = needsSubmitConfirmation(element, false, call.mode, told)
-  if (!asked) return element
-  if (!(await confirmBrowserSubmit(call, element, false, told))) {
-    throw declined(`the user did not allow clicking "${element.name}".`)
-  }
-  const now = await findToClick(call)
-  const becomes = needsSubmitConfirmation(now, false, call.mode, told)
-  return becomes && isWorse(becomes, asked) ? allowedClick(call, now, told) : now
-}
+const findAllowed = (call: BrowserCall, told: Told | undefined) =>
+  allowed(call, async () => pressing(call, await findToClick(call), false, told))
 
 /** Fields with a picker take no typed text, but a whole value of such a form. */
 const pickerForms: Record<string, string> = {
@@ -105,9 +90,7 @@ export const type: Action = async call => {
   const what = text ? `Typed ${JSON.stringify(ellipsize(text, 200))} into` : clears ? 'Cleared' : 'Typed nothing into'
   const typed = `${what} [${refIn(args)}] "${field.name}"`
   if (args.submit !== true && !field.isCell) return `${typed}.` // a cell takes its text only then
-  if (!(await mayPress(call, 'Enter'))) {
-    throw declined(`typed, but the user did not allow submitting "${field.name || 'the form'}".`)
-  }
+  await allowed(call, () => pressingKey(call, 'Enter'), 'typed, but ')
   await tab.pressKey('Enter')
   await tab.waitForPageLoad(signal)
   return `${typed} and pressed Enter.`
@@ -138,7 +121,7 @@ async function fill({ tab, args }: BrowserCall, value: string, form: string): Pr
 async function focusField(call: BrowserCall, field: ElementLocation): Promise<ElementLocation> {
   const { tab, args, signal } = call
   const ref = refIn(args)
-  const place = takesText(field) ? field : await allowedClick(call, field, undefined)
+  const place = takesText(field) ? field : await findAllowed(call, call.told)
   await tab.clickAt(place)
   if (field.isCell) await tab.clickAt(await findField(call), 2) // the first click may have moved the rows
   await sleep(120, null, { signal })
@@ -164,11 +147,12 @@ export const select: Action = async call => {
   const { tab, args, signal, show } = call
   const ref = refIn(args)
   const value = asText(args.value)
-  const option = await askPage(tab, 'optionFor', ref, value)
-  const list = option && (await askPage(tab, 'locate', ref))
-  if (list && !(await confirmBrowserSubmit(call, { ...list, name: option, role: 'option' }, false, call.told))) {
-    throw declined(`the user did not allow choosing "${option}".`)
-  }
+  await allowed(call, async () => {
+    const option = await askPage(tab, 'optionFor', ref, value)
+    const list = option && (await askPage(tab, 'locate', ref))
+    if (!list) return { place: null, title: '', asks: null } // `choose` says why
+    return pressing(call, { ...list, name: option, role: 'option' }, false, call.told)
+  })
   const chosen = await askPage(tab, 'choose', ref, value)
   if (!chosen.ok) throw new ActionFailure(`couldn't choose "${value}" in [${ref}]: ${chosen.why}.`, translate('选不了'))
   show({ text: chosen.text })
@@ -189,8 +173,7 @@ export const press: Action = async call => {
     )
   }
   show({ text: given })
-  if (!(await mayPress(call, key)))
-    throw declined(`the user did not allow ${key === 'Enter' ? 'submitting' : `pressing ${given}`}.`)
+  await allowed(call, () => pressingKey(call, key))
   await tab.pressKey(key)
   await tab.waitForPageLoad(signal, 5000)
   return `Pressed ${given}.`
@@ -202,18 +185,20 @@ const moves = /^(Escape|Tab|Up|Down|Left|Right|PageUp|PageDown|Home|End)$/
  * In a text field, keys write, and Enter submits. Enter and the space bar press a button or a link that has the keyboard.
  * All others are commands of the page: one deletes a mail, another one sends it.
  */
-async function mayPress(call: BrowserCall, key: string): Promise<boolean> {
+async function pressingKey(call: BrowserCall, key: string): Promise<Step<ElementLocation | null>> {
   const element = moves.test(key) ? null : await askPage(call.tab, 'focused').catch(() => null)
   // One character after the other would spell a password.
   if (key.length === 1 || key === 'Space') refusePassword(element, 'what has the keyboard')
   const isFree = call.mode === 'full'
   const writes = element && takesText(element) && (isFree || !element.readOnly) && key !== 'Enter'
-  if (!writes && element && (key === 'Enter' || key === 'Space') && (element.role || isFree)) {
-    return confirmBrowserSubmit(call, element, key === 'Enter', call.told)
+  const isPressed = element && (element.role || element.tag === 'iframe' || isFree)
+  if (!writes && isPressed && (key === 'Enter' || key === 'Space')) {
+    return pressing(call, element, key === 'Enter', call.told)
   }
   const scrolls = key === 'Space' && !element
   const isCommand = !moves.test(key) && !writes && !scrolls && (!isFree || key === 'Delete' || key === 'Backspace')
   const kind = isCommand && call.told !== 'pay' ? 'delete' : (call.told ?? 'nothing')
   const title = isCommand ? translate('在网页上按 {0} 键，可能会删除或发送内容', key) : translate('按 {0}', key)
-  return kind === 'nothing' || askOnPage(call, title, element, { kind })
+  const asks = kind === 'nothing' ? null : { kind, what: element?.name ?? '', question: '' }
+  return { place: element, title, asks }
 }

@@ -19,6 +19,8 @@ test.each<[string, Partial<ElementLocation>, 'click' | 'enter', 'pay' | 'ask' | 
   ['Gutschein', { ...field, form: { ...form, button: 'Jetzt kaufen' } }, 'enter', 'pay'],
   ['How the harbour came to accept its largest ship ever', { role: 'link' }, 'click', null],
   ['Comments', { role: 'tab' }, 'click', null],
+  ['Show 12 comments', {}, 'click', null],
+  ['Repost', {}, 'click', 'ask'],
   ['Go', { form }, 'click', 'ask'],
   ['Go', { form: { ...form, submits: false } }, 'click', null],
   ['Next', { form }, 'click', null],

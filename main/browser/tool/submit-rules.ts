@@ -13,10 +13,10 @@ import {
 } from '../../../shared/tools/risky-words'
 import type { ElementLocation, FormFacts } from '../in-page/records'
 
-const agreeWords = anyOf(/确认|确定|保存|授权|同意|接受|confirm|save|authori[sz]e|agree|accept/)
+const agreeWords = anyOf(/确认|确定|保存|授权|同意|接受|(confirm|save|authori[sz]e|agree|accept)\b/)
 const sendWords = anyOf(
   /提交|发送|发布|发表|评论|回复|留言|注销|退出登录|关注|点赞|收藏|分享|转发|预订|预约|报名|申请|注册|投递|上传/,
-  /submit|send|post|publish|comment|reply|follow|like|share|book|reserve|apply|sign ?up|register|upload/,
+  /(submit|send|post|publish|comment|reply|follow|like|share|\bbook|reserve|apply|sign ?up|register|upload)\b/,
 )
 
 /** A longer name is a headline that happens to hold such a word. */
@@ -35,7 +35,15 @@ export interface Submission {
   question: string
 }
 
-export const isWorse = (one: Submission, than: Submission) => kinds.indexOf(one.kind) > kinds.indexOf(than.kind)
+/** Whether leave for one is leave for the other. Only counters may have gone on meanwhile, an amount may not. */
+export const isSame = (one: Submission, other: Submission) => lastingOf(one) === lastingOf(other)
+
+function lastingOf({ kind, what, question }: Submission): string {
+  const words = `${what}\n${question}`
+  return [kind, words.replace(/\d+/g, ''), ...(words.match(amounts) ?? [])].join('\n')
+}
+
+const amounts = new RegExp(price, `${price.flags}g`)
 
 export const takesText = ({ role }: ElementLocation) => /^(textbox|searchbox|combobox|spinbutton)$/.test(role)
 
@@ -69,7 +77,7 @@ export function needsSubmitConfirmation(
   if (!told || told === 'nothing') return found
   const said = { kind: told, what: asRead(element.name), question: '' }
   if (!found) return said
-  return isWorse(said, found) ? { ...found, kind: told } : found
+  return kinds.indexOf(told) > kinds.indexOf(found.kind) ? { ...found, kind: told } : found
 }
 
 /** In a field, Enter presses the choice that is marked in its list, or the button of its form. Else it may well send. */
@@ -121,7 +129,7 @@ function pressOn(element: ElementLocation, mode: ApprovalMode, told?: Told): Sub
   if (says(deleteWords, inOtherLanguages.delete) || (hasSign && bin.test(name))) return ask('delete')
   if (!isFree && refuses.test(name) && saving.test(name)) return ask('delete') // what isn't saved is lost
   // What has the keyboard inside a frame can't be seen, and shops keep their tills in frames.
-  if (tag === 'iframe') return ask('send')
+  if (tag === 'iframe') return ask('pay')
   if (form?.submits && !inNotice) {
     if (form.gets || onlyLeadsOn(name, form)) return null
     if (sendsMuch(form)) return ask('send')

@@ -49,6 +49,20 @@ describe.concurrent('sending and paying', () => {
     expect(await tab.page.run('paid')).toBe(paid)
   })
 
+  test.for([
+    [1, 'click', { ref: 1 }, 'pay.textContent = "Pay 5 € (58 s)"'],
+    [0, 'click', { ref: 1 }, 'pay.textContent = "Pay 500 € (58 s)"'],
+    [0, 'type', { ref: 2, submit: true }, 'pay.focus()'],
+    [0, 'select', { ref: 3, value: 'delete 1' }, 'list.options[1].text = "Delete 1 and all others"'],
+  ] as const)('leave is for what was asked (done: %s): %s %j, meanwhile %s', async ([done, action, args, change]) => {
+    const { tab, act, approve } = await visit(`<script>done = 0</script>
+      <button id="pay" onclick="done++">Pay 5 € (59 s)</button><input aria-label="Comment">
+      <select id="list" onchange="done++"><option>None<option>Delete 1</select>`)
+    approve.mockImplementation(() => tab.page.run(`{ ${change} } true`) as Promise<boolean>)
+    expect((await act(action, args)).ok).toBe(done === 1)
+    expect(await tab.page.run('done')).toBe(done)
+  })
+
   test('no other action gets around the question', async () => {
     const form = '<form onsubmit="paid++; return false"><input id="field"><input><button>Go</button></form>'
     const { tab, act, approve } = await visit(payButton + form)
@@ -69,18 +83,16 @@ describe.concurrent('sending and paying', () => {
     expect(approve.mock.lastCall?.[0]).toMatchObject({ title: '在网页上点「Delete」' })
   })
 
-  test('nor does Enter beside a payment’s button, a frame, or a button that changes its mind', async () => {
+  test('nor does Enter beside a payment’s button, or a frame, of which leave to send is no leave to pay', async () => {
     const { tab, act, approve } = await visit(`<script>paid = 0</script>
       <form onsubmit="paid++; return false" id="order"><input name="coupon"></form><button form="order">Pay 48 €</button>
-      <button id="save" onclick="paid++">Save</button>
       <iframe id="till" srcdoc="<button onclick='parent.paid++'>Pay</button><p contenteditable style='height: 150px'>Wishes"></iframe>`)
     approve.mockResolvedValue(false)
     await act('type', { ref: 1, text: 'a', submit: true })
     expect(approve.mock.lastCall?.[0]).toMatchObject({ kind: 'pay', title: '在网页上提交「Pay 48 €」' })
     await tab.page.run('till.contentDocument.querySelector("button").focus()')
     for (const key of ['Enter', 'Space']) expect((await act('press', { key })).denied).toBe(true)
-    approve.mockImplementationOnce(() => tab.page.run('save.textContent = "Buy now"; true') as Promise<boolean>)
-    expect((await act('click', { ref: 3 })).denied).toBe(true)
+    expect(approve.mock.lastCall?.[0]).toMatchObject({ kind: 'pay', once: true })
     expect(await tab.page.run('paid')).toBe(0)
   })
 
@@ -112,6 +124,7 @@ describe.concurrent('sending and paying', () => {
       ['click', { ref: 1 }],
       ['click', { ref: 3, to: 'Done' }],
       ['select', { ref: 4, value: 'B' }],
+      ['type', { ref: 1 }],
       ['press', { key: 'ArrowDown' }],
     ] as const
     for (const [action, args] of steps) {
@@ -172,6 +185,15 @@ describe.concurrent('sending and paying', () => {
     [false, '<div role="dialog">Who is it?<input><button>Go on</button><button>Cancel</button></div>'],
     [true, '<dialog open>Save your changes?<button>Don’t save</button><button>Save</button></dialog>'],
     [true, '<form method="post" id="one" class="searches"></form><button form="one">×</button>'],
+    [
+      true,
+      '<form class="jquery"><input type="hidden"><input type="radio"><input type="radio"><button>Go</button></form>',
+    ],
+    [true, '<div role="dialog">Delete your account and all cookies?<button>Yes</button><button>No</button></div>'],
+    [
+      true,
+      '<form method="post"><button>Confirm</button><p>You accept our <a href="/a">terms</a> and <a href="/b">cookie policy</a>.',
+    ],
     [true, '<form><button formmethod="post">Go</button></form>'],
     [false, '<form method="post"><button>Go</button><input placeholder="Search"></form>'],
     [false, '<form><select><option>Newest</select><button>Go</button></form>'],
@@ -469,12 +491,12 @@ describe.concurrent('pages that misbehave', () => {
 })
 
 test('what a page asks before it deletes or pays, the user answers, however long that takes', async () => {
-  const { act, approve } = await visit(`<button onclick="this.textContent = confirm('Delete all?')">×</button>
+  const { act, approve } = await visit(`<button onclick="this.textContent = prompt('Delete all?', 'yes')">×</button>
     <button onclick="this.textContent = confirm('Our terms. '.repeat(40) + 'Pay 9 €?')">Next</button>`)
   approve.mockImplementationOnce(() => new Promise(resolve => setTimeout(resolve, 11_000, false)))
   const refused = (await act('click', { ref: 1 })).text
-  expect(refused).toContain('confirm: Delete all? (answered Cancel')
-  expect(refused).toContain('button "false"')
+  expect(refused).toContain('prompt: Delete all? (answered Cancel')
+  expect(refused).not.toContain('button "yes"')
   expect((await act('click', { ref: 2 })).text).toContain('button "true"')
   expect(approve.mock.calls.flat()).toMatchObject([
     { title: '网页要你确认：Delete all?', scope: expect.stringMatching(/^browser-delete:/) },
