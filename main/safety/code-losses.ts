@@ -53,9 +53,12 @@ const looksFirst = /\b(?:exists|isfile|access)\w*\(/i
 const address = /\bhttps?:\/\/[^\s"'`/]+|\blocalhost\b|\b127\.0\.0\.1\b/g
 const ofThisComputer = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1\])/
 
-/** A server, a bot or a program with a window: until somebody wants something of it, its functions don't run. */
+/**
+ * A server, a bot or a program with a window: until somebody wants something of it, its functions don't run. Those of tests
+ * clean up after themselves.
+ */
 const waits =
-  /\b(?:listen|serve(?:_forever)?|mainloop|exec_)\s*\(|\b(?:app|server|uvicorn|socketio|demo|bot|client)\.(?:run|launch)\(/
+  /\b(?:listen|serve(?:_forever)?|mainloop|exec_)\s*\(|\b(?:app|server|uvicorn|socketio|demo|bot|client)\.(?:run|launch)\(|\b(?:unittest|pytest)\.main\(|\bnode:test\b/
 
 const temporary =
   /(?<![A-Za-z])(?:te?mp|Te?mp|TE?MP)(?:dir|file|path|folder|name)?(?![a-z])|[a-z]Te?mp(?![a-z])|mks?d?temp|TemporaryFile/

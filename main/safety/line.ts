@@ -18,7 +18,7 @@ export class MustAsk extends Error {}
 const mostEffort = 3000
 
 /** In bytes. A longer one is no script that a person has written. */
-const longestScript = 100_000
+export const longestScript = 100_000
 
 /** Of the files that are read before a command, so many bytes cost as much as one step of it. */
 const bytesAStep = 5000
@@ -27,7 +27,7 @@ const bytesAStep = 5000
 const hiddenFolder = /[\\/]\.[^\\/]*[*?[][^\\/]*[\\/]/
 
 /** Files that nothing runs, nor takes for its settings. */
-const plainData = new RegExp(
+export const plainData = new RegExp(
   `^(?!requirements|cmakelists|package|composer|tsconfig|deno|pom|build|\\.|[^.]*config).*\\.(?:${[
     'jsonl?|csv|tsv|txt|md|log|xml|html?|pdf|png|jpe?g|gif|webp|svg|ico|mp[34]|wav|srt|out|diff|patch',
     'zip|tar|t?gz|t?xz|bz2|zst|deb|db|sqlite|parquet|docx|xlsx|pptx|woff2?|ttf|otf|geojson',

@@ -30,6 +30,7 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
     'zx.mjs': "import { $ } from 'zx'\nawait $`rm -rf photos`\n",
     'gather.py':
       "import glob, os\nfor p in glob.glob('photos/*/*.jpg'):\n    os.rename(p, 'all/' + os.path.basename(p))\n",
+    'test.py': "import os\nos.remove('photos/a.jpg')\n",
     'fix.py': 'Order.objects.filter(old=True).delete()\n',
   }
   const harmless = {
@@ -41,7 +42,11 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
       "const out = path.join(__dirname, 'dist')\nfs.rmSync(out, { recursive: true })\nseen.delete(1); list.push(2)\nbox.remove()\n",
     'server.js':
       "const app = express()\napp.delete('/orders/:id', async (req, res) => {\n  await orders.deleteOne({ id: req.params.id })\n})\napp.listen(3000)\n",
-    'test_orders.py': "import os\nos.remove('photos/a.jpg')\n",
+    'test_orders.py':
+      'import os, unittest\nclass Orders(unittest.TestCase):\n    def tearDown(self):\n        os.remove(self.path)\nunittest.main()\n',
+    'orders.test.js': "import test from 'node:test'\ntest('a', () => {\n  fs.rmSync(folder)\n})\n",
+    'count.py': 'import sys\nprint(len(open(sys.argv[1]).read()))\n',
+    'table.csv': 'a,b\n'.repeat(500_000),
     'school.py':
       "if os.path.exists('school.db'):\n    os.remove('school.db')\nsqlite3.connect('school.db').execute('DROP TABLE IF EXISTS a')\n",
     'rename.py':
@@ -58,7 +63,8 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
     'bin/rails runner "Order.delete_all"',
   ]
   const runs = [
-    ...Object.keys(harmless).map(run),
+    ...Object.keys(harmless).flatMap(name => (name === 'table.csv' ? [] : [run(name)])),
+    'node --test orders.test.js && python3 count.py table.csv',
     'node --check a.mjs && black dedupe.py && python3 -m pytest test_orders.py',
     'python3 manage.py shell -c "from shop.models import Order; print(Order.objects.count())"',
   ]

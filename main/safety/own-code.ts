@@ -1,20 +1,39 @@
 import { basename, dirname, extname, resolve } from 'node:path'
+import { escapeForPattern } from '../../shared/basics/values'
 import { isInsideFolders, realPathOf } from '../shell/disk/folders'
-import { statsOf, textOfFile } from '../shell/disk/look'
+import { startOfFile, statsOf, textOfFile } from '../shell/disk/look'
 import { plainWords, readArguments, valuesOf } from './arguments'
 import { database, ScriptCode } from './code-losses'
-import type { Line, Standing } from './line'
+import { type Line, longestScript, plainData, type Standing } from './line'
 import { readTasks, taskFileOf } from './tasks'
 
 // Scripts and tasks that the chat has written are known to nobody else, and so is code that a line gives to a script of the
 // project. They are judged by what they say.
 
-const isTest = (path: string) => /(?:^|[._-])(?:tests?|spec)(?=[._-])/i.test(basename(path))
 const letters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, '')
 /** Told to only try, or to tell what it can do, which it has to know of. */
 const onlyTries = (words: readonly string[], text: string) =>
   words.some(word => /^--(?:dry-?run|help)$/.test(word) && letters(text).includes(letters(word)))
 const shellScript = /\.(?:ps1|bat|cmd)$/i
+
+/** A script that is longer, or no script but a film, is judged by its beginning. */
+const readScript = (path: string) => startOfFile(path, longestScript).toString()
+
+/** A command with the texts of the scripts that it names, of those that they name in turn, and of its tasks. */
+export function ownCodeOf(command: string, own: ReadonlySet<string> = new Set()): string[] {
+  const texts = [command]
+  const left = new Set([...own].filter(path => !plainData.test(basename(path))))
+  for (const text of texts) {
+    const words = text.match(/\w+/g) ?? []
+    for (const path of left) {
+      const isNamed = new RegExp(`(?<!\\w)${escapeForPattern(basename(path, extname(path)))}(?!\\w)`).test(text)
+      if (!isNamed && !words.some(word => taskFileOf(word)?.test(basename(path)))) continue
+      left.delete(path)
+      texts.push(readScript(path))
+    }
+  }
+  return texts.filter(Boolean) // what is gone runs no more
+}
 
 /** For a script with what it gets, and what it reads. */
 export function judgeOwnCode(line: Line, path: string, words: readonly string[], standing: Standing): void {
@@ -46,9 +65,9 @@ function judgeFile(
   seen = new Set<string>(),
 ): void {
   const path = realPathOf(place)
-  if (!line.own.has(path) || seen.has(path) || isTest(path)) return
+  if (!line.own.has(path) || seen.has(path)) return
   seen.add(path)
-  const text = textOfFile(path) ?? ''
+  const text = readScript(path)
   if (/^#!.*\b(?:ba|da|a|z|k)?sh\b/.test(text) || /\.(?:ba|z)?sh$/.test(path)) return // it is judged as all shell scripts are
   line.spend(text.length / 500)
   if (onlyTries(words, text)) return

@@ -1,7 +1,8 @@
+import { createHash } from 'node:crypto'
 import type { ApprovalMode } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import type { ApprovalRequest, WriteApproval } from '../../shared/tools/tool'
-import { isRunByOthers, judgeCommand, steersLaterChats, type Verdict } from '../safety'
+import { isRunByOthers, judgeCommand, ownCodeOf, steersLaterChats, type Verdict } from '../safety'
 import type { OwnFiles } from './own-files'
 import { overwritesNothing } from './undo/overwritten-files'
 
@@ -23,7 +24,7 @@ export async function approveAction(
 ): Promise<boolean> {
   if (mode === 'full' || (mode === 'auto' && safe)) return true
   if (request.risk !== 'command' || safe) return approve(request)
-  return approve({ ...request, scope: `command:${request.detail}\n${request.cwd}` })
+  return approve({ scope: `command:${request.detail}\n${request.cwd}`, ...request })
 }
 
 /**
@@ -44,10 +45,14 @@ export async function approveCommand(
     ...(asksFor && asksFor !== command && { asksFor }),
     ...(programs.length > 0 && { programs }),
     ...(onlyLooks && { onlyLooks }),
+    ...(!isSafe && { scope: scopeOf([cwd, ...ownCodeOf(command, own?.paths)]) }),
   }
   const request = { risk: 'command', title, detail: command, cwd, ...more } as const
   return approveAction(approver, request, isSafe)
 }
+
+/** Leave is for a command with the scripts that it runs as they are now: the model may write them anew. */
+const scopeOf = (texts: string[]) => `command:${createHash('sha256').update(JSON.stringify(texts)).digest('hex')}`
 
 export interface Writer extends Approver {
   roots: readonly string[]

@@ -85,6 +85,19 @@ test.skipIf(lacks.shell)(
     expect(await askedOf('rm -f a')).toEqual([])
     choose('ask')
     expect(await askedOf('rm -f a', 'pwd')).toEqual(['rm -f a', 'pwd'])
+    choose('auto')
+    const script = 'python3 tidy.py'
+    for (const name of ['add.js', 'add.test.js']) {
+      const files = {
+        'tidy.py': 'import files\nfiles.tidy()',
+        'files.py': `import os\ndef tidy():\n  os.remove("${name}")`,
+      }
+      const calls = Object.entries(files).map(([path, content]) => JSON.stringify({ path, content }))
+      await chat.ask(`${calls.map(call => `#call write_file ${call} #then`).join(' ')} #say Done.`, {
+        folders: settings.current.workspace.folders,
+      })
+      expect(await askedOf(script, script)).toEqual([script])
+    }
   },
 )
 
