@@ -105,6 +105,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   private async stillShot(request: Protocol.Page.CaptureScreenshotRequest): Promise<Uint8Array> {
     this.resizedMeanwhile = false
     const picture = await super.screenshot(request)
+    void this.live.restart() // on a sharp display, the user may have been sent this one, which has fewer pixels
     if (!this.resizedMeanwhile) return picture
     this.setSize(this.zoomFactor)
     return this.stillShot(request)

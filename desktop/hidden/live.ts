@@ -36,7 +36,8 @@ async function pixelsOf({ width, height }: Size, viewer: BrowserPage): Promise<L
 /** Shows a hidden page in a page of a window, which sends back what the user does there. */
 export class LivePicture {
   private end: Off = () => {}
-  private restart = async () => {}
+  /** Has the page send its picture anew. */
+  restart = async () => {}
   /** Where it is shown, in screen units. */
   private place: Size | null = null
   private prepared = false
