@@ -269,7 +269,7 @@ export class Line {
   }
 
   /** A name that the line itself has given to a file stands for that file: `mv a b; ls > b`. */
-  private earlierNames(place: string): string[] {
+  earlierNames(place: string): string[] {
     const names: string[] = []
     for (let at = place; dirname(at) !== at; at = dirname(at))
       // What comes out of an archive beside it has no earlier name: that would lie in itself, without an end.

@@ -58,6 +58,8 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
   const asks = [
     ...Object.keys(loses).flatMap(name => (/^(?:wiping|fix)/.test(name) ? [] : [run(name)])),
     'cd photos && timeout 9 python3 ../dedupe.py --dry-run',
+    'mv dedupe.py a.py && python3 a.py',
+    'python3 dedup*.py',
     'python3 manage.py shell < fix.py',
     'python3 manage.py shell -c "from shop.models import Order; Order.objects.all().delete()"',
     'bin/rails runner "Order.delete_all"',

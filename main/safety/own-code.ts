@@ -41,7 +41,8 @@ export function judgeOwnCode(line: Line, path: string, words: readonly string[],
   for (const folder of folders) {
     for (const code of [...words, input]) judge(line, new ScriptCode(code, '', thereBefore([folder])), folder)
     for (const name of new Set([path, ...words, ...from, ...piped]))
-      judgeFile(line, resolve(folder, name), folder, words)
+      for (const place of line.placesOf(name, folder).flatMap(one => line.earlierNames(one)))
+        judgeFile(line, place, folder, words)
   }
 }
 
