@@ -141,7 +141,7 @@ test('a video whose download broke off is fetched by every button, also after a 
   await tile().waitFor()
   expect(await program.page.locator('.error-card').count()).toBe(0)
   expect(await accessibilityFindings(program.page)).toEqual([])
-  await program.page.locator('.foot-actions').getByRole('button', { name: '重新生成' }).click()
+  await program.page.locator('.foot-actions').getByRole('button', { name: '重新生成' }).dblclick()
   const [job] = service.media.jobs.slice(before)
   await expect.poll(() => job?.downloads.length).toBeGreaterThan(5)
   await crash()

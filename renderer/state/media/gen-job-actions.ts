@@ -33,9 +33,13 @@ interface PaidMedium {
 /** What an answer has paid for, and not got yet. */
 export function paidMediaIn({ parts }: MessageVariant): PaidMedium[] {
   return parts.flatMap(part =>
-    part.type === 'gen' ? part.jobs.flatMap((job, index) => (job.unfetched ? { genId: part.id, index, job } : [])) : [],
+    part.type === 'gen' ? part.jobs.flatMap((job, index) => (isOwed(job) ? { genId: part.id, index, job } : [])) : [],
   )
 }
+
+/** The service has taken the order, and has not said that it failed: it has the result, or is still at work on it. */
+const isOwed = ({ status, taskId, unfetched, stopped }: GenJob) =>
+  unfetched === true || (taskId !== undefined && (stopped === true || status === 'running'))
 
 /** Before their answer is written once more. False: the user has tried that, and wants them made anew. */
 export async function fetchPaidMedia(msgId: string, paid: PaidMedium[]): Promise<boolean> {
@@ -45,7 +49,7 @@ export async function fetchPaidMedia(msgId: string, paid: PaidMedium[]): Promise
   return true
 }
 
-const wasFetchedInVain = ({ unfetched, since }: GenJob) => unfetched === true && since !== undefined
+const wasFetchedInVain = (job: GenJob) => job.status !== 'running' && job.since !== undefined && isOwed(job)
 
 async function makeAgain(msgId: string, genId: string, index: number, isAnew = false): Promise<void> {
   const found = findGeneration(genId, msgId)
@@ -72,7 +76,15 @@ async function makeAgain(msgId: string, genId: string, index: number, isAnew = f
       ...(old.status === 'done' && { booked: true }),
     })
   } catch (error) {
-    changeJob(found, index, () => ({ status: 'error', error: cleanIpcError(error), taskId, endedAt: Date.now() }))
+    // Nothing was ordered: what was paid for before is as it was.
+    changeJob(found, index, () => ({
+      status: 'error',
+      error: cleanIpcError(error),
+      taskId: old.taskId,
+      since: begun.since,
+      ...(isOwed(old) && { unfetched: true }),
+      endedAt: Date.now(),
+    }))
   }
 }
 
