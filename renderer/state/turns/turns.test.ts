@@ -449,7 +449,9 @@ test('a scheduled task goes to a model that makes pictures only where the user g
   }
   expect([await ranOn(null), await ranOn(painter.id)]).toEqual(['model-a', painter.id])
   expect(await ranOn('gone', { providers: [{ ...online, models: [painter, ...provider.models] }] })).toBe('model-a')
+  const keyless = { ...online, baseURL: 'https://keys.test/v1', preset: 'openai', models: [painter] }
   const others = { ...online, id: 'online' }
+  expect(await ranOn(null, { providers: [keyless, others] })).toBe('model-a')
   expect(await ranOn(null, { providers: [{ ...provider, models: [painter] }, others] })).toBeUndefined()
   expect(practice.main.callsOf('scheduleRan')).toMatchObject([[{ status: 'failed' }]])
 })

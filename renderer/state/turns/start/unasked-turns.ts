@@ -175,9 +175,9 @@ export async function runScheduledTask(run: ScheduleRun): Promise<void> {
  * the model of its last run, or the first that chats.
  */
 async function modelFor(task: ScheduledTask): Promise<ModelChoice | undefined> {
-  const choice = usableModel(task.model)
+  const choice = modelChoice(task.model)
   if (!choice || taskWouldLeave(task, choice)) return undefined
-  if (!isForPictures(choice) || choice.model.id === task.model?.model) return choice
+  if (!isForPictures(choice) || choice.model.id === task.model?.model) return faultOf(choice) ? undefined : choice
   const { settings } = getStoreState()
   const { convId } = task.history.find(run => run.convId) ?? {}
   const last = convId ? await existingConversation(convId) : undefined
