@@ -90,6 +90,8 @@ export interface ScheduledTask {
   mode?: ApprovalMode | null
   /** The model made it in that mode. It never runs more freely, nor than the settings say then. */
   modeIsLimit?: boolean | null
+  /** The conversation whose model has planned it, or changed it, with nobody asked. What it orders counts there. */
+  plannedIn?: string | null
   power?: PowerMode | null
   enabled: boolean
   schedule: TaskSchedule

@@ -47,6 +47,7 @@ export function setup(program: Program): Schedules {
     changed,
     runTask: run => tell(scheduleNews.onScheduleRun, run),
   })
+  program.mediaOrders.countsIn = convId => tasks.plannerOf(convId)
   log(`schedule: ${tasks.list().length} task(s), ${crons.list().length} conversation schedule(s)`)
   work.add({ scheduled: () => tasks.waiting, wakeUps: () => crons.list().length, background: () => crons.loopCount })
   work.changed()

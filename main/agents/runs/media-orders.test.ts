@@ -59,7 +59,7 @@ test('a No holds for agents, timers and tasks that go on after a crash, until th
   expect(refused).toMatch(/^Not made: the user has said no/)
   expect(again).toBe(refused)
   const next = await startDrawing(dataDir)
-  const unasked: Partial<ChatRequest>[] = [{ cronId: 'timer' }, { resume: 'gone' }]
+  const unasked: Partial<ChatRequest>[] = [{ cronId: 'timer' }, { taskId: 'task' }, { resume: 'gone' }]
   for (const request of unasked) expect(await next.results(draw(1), request)).toEqual([refused])
   expect([...titles(), ...next.titles()]).toHaveLength(1)
   expect(await next.results(draw(1))).toEqual(['Made'])

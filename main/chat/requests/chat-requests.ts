@@ -37,15 +37,15 @@ export class ChatRequests {
 
   /** Returns at once. All that follows is told by events. */
   start(page: Page, request: ChatRequest): void {
-    const { requestId, convId, target } = request
+    const { requestId, convId, target, resume, taskId } = request
     if (convId && !conversationIdPattern.test(convId)) throw new Error(`bad conversation id ${convId}`)
     const { program, steering, replies, undone } = this.engine
     const stop = new AbortController()
     this.running.set(requestId, stop)
     steering.open(requestId)
     undone.began(request)
-    // A task may go on by itself after a crash.
-    if (convId && !request.resume && causeOf(request) === 'user') program.mediaOrders.forget(convId)
+    // A task may go on by itself after a crash, and a scheduled one begins so.
+    if (convId && !resume && !taskId && causeOf(request) === 'user') program.mediaOrders.forget(convId)
     replies.window = page
     this.tellWatchers(watcher => watcher.started?.(request))
     const tell = replies.open(page, requestId, target)

@@ -24,6 +24,7 @@ const optionalFields = {
   model: (value: unknown) => isRecord(value) && typeof value.providerId === 'string' && typeof value.model === 'string',
   mode: oneOf('ask', 'auto', 'full'),
   modeIsLimit: (value: unknown) => typeof value === 'boolean',
+  plannedIn: (value: unknown) => typeof value === 'string',
   power: oneOf('save', 'full'),
 }
 

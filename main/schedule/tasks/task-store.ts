@@ -126,6 +126,11 @@ export class ScheduledTaskStore implements TaskConsents {
     this.stopRuns(run => run.convId === convId)
   }
 
+  /** Of a run's conversation, the one in which its task was planned; of any other, that itself. */
+  plannerOf(convId: string): string {
+    return this.tasks.find(({ history }) => history.some(run => run.convId === convId))?.plannedIn ?? convId
+  }
+
   nameOf(id: string): string | undefined {
     return this.get(id)?.name
   }

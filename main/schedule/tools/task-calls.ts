@@ -13,7 +13,10 @@ import { approvalOfPlan, comingTimes, type ScheduleAnswer, type ScheduleCall } f
 import { tasksPage } from './tool-defs'
 
 /** What a call would save, or why it can't. A task's model and approval mode are the user's to choose: no call reaches them. */
-function changesIn({ args, roots, mode }: ScheduleCall, isNew: boolean): Record<string, unknown> | string {
+function changesIn(
+  { args, roots, mode, convId, tasks }: ScheduleCall,
+  isNew: boolean,
+): Record<string, unknown> | string {
   const schedule =
     args.schedule == null ? undefined : (unclearSchedule(args.schedule) ?? parseScheduleArg(args.schedule))
   if (typeof schedule === 'string') return schedule
@@ -26,6 +29,7 @@ function changesIn({ args, roots, mode }: ScheduleCall, isNew: boolean): Record<
   }
   return {
     ...(isNew ? { enabled: true, ...(mode !== 'full' && { mode, modeIsLimit: true }) } : { id: asText(args.id) }),
+    ...(mode === 'full' && { plannedIn: tasks.plannerOf(convId) }),
     ...{ name: args.name, prompt: args.prompt, schedule, folder, limits },
     ...(args.description != null && { description: asText(args.description).slice(0, 200) }),
     ...(typeof args.enabled === 'boolean' && { enabled: args.enabled }),

@@ -136,6 +136,26 @@ test('a task takes the folder that fits best, and no call gives it an approval m
   )
 })
 
+test.each([
+  ['full', 'c'],
+  ['auto', 'run'],
+] as const)('what a task orders that was planned in mode %s counts in the conversation %s', async (mode, counts) => {
+  const s = withTools()
+  const plan = async (convId: string, name: string) => {
+    const offer = await s.offer({ request: { convId }, settings: { workspace: { mode } } } as Turn)
+    const args = { name, prompt: 'Draw', schedule: { kind: 'hourly', minute: 0 } }
+    await offer?.run({ name: 'scheduled_task_create', args, approve: async () => true } as unknown as ToolRun)
+    return s.tasks.list().at(-1)?.id ?? ''
+  }
+  const run = (taskId: string, convId: string) => {
+    s.tasks.runNow(taskId)
+    s.tasks.ran({ taskId, at: s.time, convId, status: 'running' })
+    return s.tasks.plannerOf(convId)
+  }
+  expect(run(await plan('c', 'One'), 'run')).toBe(counts)
+  expect(run(await plan('run', 'Another'), 'another')).toBe(mode === 'full' ? 'c' : 'another')
+})
+
 test('a model that moves a task hears what its description still says, and can change it', async () => {
   const s = withTools()
   const schedule = { kind: 'weekly', day: 5, time: '16:00' }

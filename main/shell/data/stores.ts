@@ -45,7 +45,7 @@ export function openStores(dataDir: string): Stores {
     checkpoints.dropConversation(id)
     agentRuns.drop(id)
     madeFiles.drop(id, notIts)
-    mediaOrders.forget(id)
+    mediaOrders.drop(id)
     usage.forgetTitles(convId => convId === id)
   })
   return {

@@ -29,6 +29,8 @@ const fileShape = shape.table(shape.record<MediaOrders>({ ordered: count, limit:
 export class MediaOrderBook {
   private readonly file: JsonFile<Record<string, MediaOrders>>
   private readonly orders: Map<string, MediaOrders>
+  /** Where a conversation counts. Scheduled runs do so where their task was planned, or planning more would order more. */
+  countsIn = (convId: string): string => convId
 
   constructor(dataDir: string) {
     this.file = new JsonFile(join(dataDir, 'media-orders.json'), fileShape)
@@ -36,7 +38,7 @@ export class MediaOrderBook {
   }
 
   of(convId: string): MediaOrders {
-    return this.orders.get(convId) ?? { ordered: { videos: 0, pictures: 0 }, limit: unasked }
+    return this.orders.get(this.countsIn(convId)) ?? { ordered: { videos: 0, pictures: 0 }, limit: unasked }
   }
 
   /** To be called before the order goes out. A negative count takes back what was not ordered after all. */
@@ -55,13 +57,18 @@ export class MediaOrderBook {
     this.put(convId, { ...this.of(convId), refused: true })
   }
 
-  /** The user has said something new, or the conversation is deleted. */
+  /** The user has said something new. */
   forget(convId: string): void {
+    this.drop(this.countsIn(convId))
+  }
+
+  /** The conversation is deleted. */
+  drop(convId: string): void {
     if (this.orders.delete(convId)) this.save()
   }
 
   private put(convId: string, orders: MediaOrders): void {
-    this.orders.set(convId, orders)
+    this.orders.set(this.countsIn(convId), orders)
     this.save()
   }
 
