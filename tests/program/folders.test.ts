@@ -3,7 +3,6 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import type { Conversation } from '../../shared/chat/conversation'
 import { settingsDefaults } from '../../shared/settings/settings'
 import { startModelService } from '../services/model'
 import { startProgram } from './program'
@@ -43,15 +42,9 @@ test('the model works in an open folder: it asks, its change can be undone, and 
   await allow.click()
   await answerEndsWith(page, 'Done.')
 
-  const undone = await page.evaluate(async () => {
-    const [entry] = (await window.zivel.invoke('conv:list')) as { id: string }[]
-    const chat = (await window.zivel.invoke('conv:get', entry?.id)) as Conversation
-    const answer = chat.messages.at(-1)
-    const part = answer?.role === 'assistant' && answer.variants[0]?.parts.find(({ type }) => type === 'tool')
-    return window.zivel.invoke('fs:undo', part && 'meta' in part && part.meta)
-  })
-  expect(undone).toBe('已恢复成修改前的内容')
-  expect(readFileSync(file, 'utf8')).toBe('Buy bread.\n')
+  await page.locator('.thread').getByText('notes.txt').first().click()
+  await page.getByRole('button', { name: '撤销', exact: true }).click()
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('Buy bread.\n')
 
   await expect.poll(sleepers).toBe(2)
   await program.stop()
