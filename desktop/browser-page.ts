@@ -78,6 +78,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   protected session: Session | null = null
   private menuTarget: Session | null = null
   private bridge = ''
+  private veiled: Promise<void> = Promise.resolve()
   private failed = false
 
   constructor(
@@ -123,9 +124,17 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 
   async reload(o: { veil?: boolean } = {}): Promise<void> {
+    if (!o.veil) return this.reloadNow(false)
+    // One after the other: what scripts a page was given while it loads, the browser may forget.
+    const veiled = this.veiled.then(() => this.reloadNow(true))
+    this.veiled = veiled.catch(() => {})
+    return veiled
+  }
+
+  private async reloadNow(veil: boolean): Promise<void> {
     const session = this.devtools()
     this.line.send('@leaving')
-    const shot = o.veil
+    const shot = veil
       ? await session.send('Page.captureScreenshot', { format: 'png', optimizeForSpeed: true }).catch(() => null)
       : null
     if (shot) await this.setBridge(`data:image/png;base64,${shot.data}`)
