@@ -468,6 +468,22 @@ test('until more is done, an answer that broke off is to get its steps back, wit
   expect(marksOf(sent('look'), answered(call('read_file'), 'Seen.'))).toEqual([])
 })
 
+test.each([{}, { interrupted: true }])(
+  'a video that its service still makes is not told as undone when its answer was cut off (%j)',
+  cut => {
+    const stop = { status: 'error', ...(!cut.interrupted && { endedAt: 5 }) }
+    const film = { ...call('generate_video', { kind: 'other', error: '已停止' } as ToolMeta), ...stop } as MessagePart
+    const jobs = [{ status: 'running', taskId: 'task-7' } as const]
+    const gen = { type: 'gen', id: 'g', callId: 'generate_video', model: 'm', prompt: '', params: {}, jobs } as const
+    const half = answered('I film.', film, { ...gen, startedAt: 0, jobs: [...jobs] })
+    const ended = { status: 'stopped' as const, finishedAt: 5, ...cut }
+    const history = [sent('a film'), { ...half, variants: half.variants.map(one => ({ ...one, ...ended })) } as Message]
+    const told = JSON.stringify(buildChatMessages([...history, sent('go on')], turnWith(history)))
+    expect(told).not.toContain('没有做')
+    expect(told.match(/生成视频：在后台生成——1 个还在生成/g)).toHaveLength(2) // also where its steps are brought back
+  },
+)
+
 test('the model can name a file that its sub-agent has made', () => {
   const letter = call('make_file', { kind: 'file', id: 'w1', name: 'Letter.pdf' } as ToolMeta)
   const [sub] = answered('Made.', letter).variants

@@ -4,14 +4,23 @@ import type { Call } from './tool-activity'
 
 /** What a call for pictures or videos came to. */
 export function generationLine({ meta, outcome, error, gen }: Call<GenStepMeta>): string {
-  const job = (meta.media === 'video' ? translate('生成视频') : translate('生成图片')) + settingsText(meta.params)
+  const job = nameOf(meta.media) + settingsText(meta.params)
   if (meta.missing?.length) return translate('{0}：还没生成，先问了用户要什么设置', job)
   if (outcome !== 'done') {
     const task = meta.taskId ? translate('（任务编号 {0}）', meta.taskId) : ''
     return translate('{0}：失败——{1}{2}', job, error, task + paidText(gen?.jobs))
   }
-  if (meta.bg && gen) return translate('{0}：在后台生成——{1}', job, genJobsSummary(gen))
+  if (meta.bg && gen) return backgroundLine(job, gen)
   return translate('{0}：成功，已经显示给用户', job)
+}
+
+/** A call was cut off, but the service had taken its order by then, and may have charged for it. */
+export function outlivesItsCall(gen: GenPart | undefined): gen is GenPart {
+  return gen?.jobs.some(({ status, taskId }) => status !== 'error' || taskId !== undefined) === true
+}
+
+export function cutOffLine(gen: GenPart): string {
+  return backgroundLine(nameOf(gen.kind) + settingsText(gen.params), gen)
 }
 
 /** The media that a chat model made without calling a tool. */
@@ -27,6 +36,11 @@ export function directGenLine(gen: GenPart): string {
     ) + (running.length ? translate('，还有 {0} 个在后台生成', running.length) : '')
   )
 }
+
+const nameOf = (kind: GenStepMeta['media'] = 'video') =>
+  kind === 'video' ? translate('生成视频') : translate('生成图片')
+
+const backgroundLine = (job: string, gen: GenPart) => translate('{0}：在后台生成——{1}', job, genJobsSummary(gen))
 
 function genJobsSummary(gen: GenPart): string {
   const { done, running, failed, stopped } = countJobs(gen)

@@ -22,8 +22,9 @@ import type {
 import type { RetoldTool } from '../../../shared/tools/tool-facts'
 import type { WorkflowToolMeta } from '../../../shared/workflows'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
+import { wasStopped } from '../conversations/message-parts'
 import { fromStep } from './from-step'
-import { generationLine } from './generation-activity'
+import { cutOffLine, generationLine, outlivesItsCall } from './generation-activity'
 
 /** A finished call, as a note tells of it. */
 export interface Call<Meta> {
@@ -41,6 +42,7 @@ type Line<Meta> = (call: Call<Meta>) => string
 /** One line on what a call did, so that the model knows it in later turns; empty where there is nothing to tell. */
 export function toolActivityLine(part: ToolPart, gen?: GenPart): string {
   const { meta, status } = part
+  if (wasStopped(part) && outlivesItsCall(gen)) return fromStep(() => cutOffLine(gen)) ?? ''
   const line = meta && lineFor(part.name, meta.kind)
   if (!meta || !line || status === 'running' || status === 'waiting') return ''
   const outcome = status === 'denied' ? 'denied' : status === 'error' || meta.error ? 'failed' : 'done'

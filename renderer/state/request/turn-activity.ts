@@ -14,7 +14,7 @@ import type { WorkflowToolMeta } from '../../../shared/workflows'
 import { type CommandMeta, extentText, type FileChangeMeta, type VerifyMeta } from '../../../shared/workspace'
 import { flattenParts, isUndone } from '../conversations/message-parts'
 import { fromStep } from './from-step'
-import { directGenLine } from './generation-activity'
+import { directGenLine, outlivesItsCall } from './generation-activity'
 import { toolActivityLine } from './tool-activity'
 
 /** What the user has added to a running answer is told again so far. `look_back` has the rest. */
@@ -35,8 +35,12 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
   }
   const { parts } = variant
   const isStopped = variant.status === 'stopped'
-  const isCutOff = ({ status, endedAt }: ToolPart) =>
-    isStopped && status !== 'done' && endedAt !== undefined && endedAt === variant.finishedAt
+  const isCutOff = (call: ToolPart) =>
+    isStopped &&
+    call.status !== 'done' &&
+    call.endedAt !== undefined &&
+    call.endedAt === variant.finishedAt &&
+    !outlivesItsCall(genOf(variant, call))
   const calls = parts.filter(part => part.type === 'tool')
   // Of the program's own steps the model knows nothing.
   const cutOff = calls
@@ -322,6 +326,6 @@ function inPairs(text: string): string {
   return signs.join('')
 }
 
-function genOf(variant: MessageVariant, { id }: ToolPart): GenPart | undefined {
+export function genOf(variant: MessageVariant, { id }: ToolPart): GenPart | undefined {
   return variant.parts.find((part): part is GenPart => part.type === 'gen' && part.callId === id)
 }
