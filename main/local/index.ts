@@ -75,7 +75,7 @@ export function setup(program: Program): ChatModels {
     ensureKilnorModel: options => kilnor.model.ensure(options),
     isKilnorReady: () => kilnor.model.isReady(),
     kilnorRequestFields: () => kilnor.requestFields(),
-    makeRoomForOllama: async () => void (await kilnor.model.makeRoom()),
+    makeRoomForOllama: (origin, model) => models.makeRoomFor(origin, model),
     ollamaCaps: async (origin, model) => (await ollama.modelInfo(origin, model)).caps,
     fitLocalContext: (origin, model) => models.fitLocalContext(origin, model),
     streamOllamaChat: async (call, options) =>

@@ -189,15 +189,18 @@ test('a model gets the context that fits it also when Ollama was started after t
   expect(await models.fitLocalContext(server.origin, 'large')).toBe(16_384)
 })
 
-test('a cloud model has its full window, and nothing of it is loaded here', async () => {
+test('a cloud model has its full window, and nothing is loaded for it here, or let go', async () => {
   const cloud = await startOllama([{ name: 'qwen3:cloud', facts, remote_model: 'qwen3' }])
-  const models = onLargeCard(net, { chosenContext: () => 4096 })
+  const makeRoom = vi.fn(async () => true)
+  const models = onLargeCard(net, { chosenContext: () => 4096, makeRoom })
   const { origin } = cloud
+  await models.makeRoomFor(origin, 'qwen3:cloud')
   expect(await models.status(origin, 'qwen3:cloud')).toMatchObject({ isRemote: true, caps: { context: 40_960 } })
   expect(await models.warm(origin, 'qwen3:cloud', '30m')).toBe(true)
   const options = await models.sized({ origin, context: 40_960, keepAlive: '30m' }, 'qwen3:cloud')
   await streamOllamaChat(callWith('#say Hi', { model: 'qwen3:cloud' }, { fetch: net }), options)
   expect(cloud.requests.map(({ path }) => path)).not.toContain('/api/generate')
+  expect(makeRoom).not.toHaveBeenCalled()
   expect(cloud.requests.at(-1)?.body.options).not.toHaveProperty('num_ctx')
   cloud.stop()
 })

@@ -105,7 +105,7 @@ async function askOllama(
   local: LocalModels,
   options: { origin: string; keepAlive: string; timeoutMs: number },
 ): Promise<OneAnswer> {
-  await local.makeRoomForOllama()
+  await local.makeRoomForOllama(options.origin, model)
   const context = await local.fitLocalContext(options.origin, model).catch(() => 8192)
   const question = {
     model,

@@ -15,8 +15,8 @@ export interface LocalModels {
   keepKilnorFor<Result>(request: { preset?: string | undefined }, work: Promise<Result>): Promise<Result>
   /** Go into the body of every request to our own engine. */
   kilnorRequestFields(): object
-  /** Our own engine lets go of its memory. */
-  makeRoomForOllama(): Promise<void>
+  /** Our own engine lets go of its memory, unless this model runs elsewhere. */
+  makeRoomForOllama(origin: string, model: string): Promise<void>
   /** What Ollama says of a model. Fails when it can't be asked. */
   ollamaCaps(origin: string, model: string): Promise<ModelCaps>
   /** As many tokens of context as fit into the computer's memory. */

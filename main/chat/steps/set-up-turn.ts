@@ -82,7 +82,7 @@ async function prepareOllama(turn: RunningTurn): Promise<boolean> {
   const { local } = engine
   if (!origin) return true
   const { model } = turn.request
-  await local.makeRoomForOllama()
+  await local.makeRoomForOllama(origin, model)
   const facts = Promise.all([
     local.ollamaCaps(origin, model).catch(() => null), // an old server doesn't tell
     local.fitLocalContext(origin, model).catch(() => 8192),

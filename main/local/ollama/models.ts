@@ -66,6 +66,11 @@ export class LocalModels {
     return listed?.isRemote === true
   }
 
+  /** Before a model is asked. */
+  async makeRoomFor(origin: string, model: string): Promise<void> {
+    if (!(await this.isRemote(origin, model))) await this.around.makeRoom()
+  }
+
   /** After the user chose another context length. */
   forgetFittedContexts(): void {
     this.fitted.clear()

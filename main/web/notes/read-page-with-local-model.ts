@@ -49,7 +49,7 @@ export const noteTimeoutMs = 150_000
 export async function readPageWithLocalModel(local: LocalModels, page: WebPage, task: NoteTask): Promise<PageNotes> {
   const { origin, model, keepAlive, signal } = task
   const start = Date.now()
-  await local.makeRoomForOllama()
+  await local.makeRoomForOllama(origin, model)
   const context = await local.fitLocalContext(origin, model).catch(() => usualContext)
   const asked = taskLines(task)
   const room = context - longestNotes - framing - estimateTokens(instructions) - estimateTokens(asked)
