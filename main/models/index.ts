@@ -9,6 +9,7 @@ export {
   errorMessage,
   isBrokenOff,
   isContextOverflow,
+  isMinuteLimit,
   isOffline,
   isOverMinute,
   isTransientError,

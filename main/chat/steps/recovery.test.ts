@@ -118,6 +118,11 @@ test('passing failures are tried again unseen, three times', async () => {
   expect(failed.at(-1)).toMatchObject({ type: 'error', message: expect.stringMatching(/（已自动重试 3 次）。$/) })
 })
 
+test('an account that may ask only so often a minute is asked until one has passed', async () => {
+  const chat = await startChat()
+  expect(textIn(await chat.ask('#error rate 5 #say Here I am.'))).toBe('Here I am.')
+})
+
 test('a scheduled task goes on trying for longer, also while the computer is offline', async () => {
   const chat = await startChat()
   const taskId = 'briefing'

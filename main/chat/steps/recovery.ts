@@ -23,6 +23,7 @@ import {
   isComputerToolsetRefused,
   isContextOverflow,
   isMediaPartsRejected,
+  isMinuteLimit,
   isNativeShapeRefused,
   isNoteAfterResultRefused,
   isOffline,
@@ -102,6 +103,8 @@ const takenIn = perTurn(() => ({
 
 /** Where nobody may be there to ask again. A computer that wakes up can be offline for minutes. */
 const patientWaits = [...retryWaits, ...Array<number>(10).fill(3 * Math.max(...retryWaits))]
+/** Some accounts may ask three times a minute: together these are longer than one. */
+const minuteWaits = [...retryWaits, ...[2, 3].map(times => times * Math.max(...retryWaits))]
 
 const waysOut: WayOut[] = [
   function stopped(turn, step) {
@@ -225,7 +228,8 @@ const waysOut: WayOut[] = [
   async function passingFailure(turn, step, error) {
     const { taskId } = turn.request
     const isCutOff = isOffline(error) && Boolean(taskId || turn.sub || turn.step > 0) // else the user is still there
-    const usual = (taskId || isCutOff ? patientWaits : retryWaits)[turn.retries]
+    const waits = taskId || isCutOff ? patientWaits : isMinuteLimit(error) ? minuteWaits : retryWaits
+    const usual = waits[turn.retries]
     if (usual === undefined || turn.isMedia || step.result.emitted) return null
     if (!isCutOff && !isTransientError(error)) return null
     const asked = Math.max(usual, error instanceof HttpError ? error.retryAfter : 0)

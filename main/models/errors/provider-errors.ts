@@ -1,6 +1,6 @@
 import { translate } from '../../../shared/texts/translate'
 import { HttpError, isStrayPage, serverErrorText } from './http-error'
-import { type RefusalKind, refusalKind } from './refusal-kind'
+import { isRateLimit, type RefusalKind, refusalKind } from './refusal-kind'
 
 /** What a failed request to a model service says, and what can be done about it. */
 
@@ -118,6 +118,11 @@ export function waitsFrom(list: string): number[] {
 export function isContextOverflow(error: unknown): boolean {
   if (!(error instanceof HttpError)) return false
   return isOverMinute(error) || ([400, 413, 422].includes(error.status) && refusalKind(error) === 'long')
+}
+
+/** The account has asked too often for now, not for the whole day. */
+export function isMinuteLimit(error: unknown): boolean {
+  return error instanceof HttpError && error.status === 429 && isRateLimit(error) && !/per.?day/i.test(error.body)
 }
 
 /**

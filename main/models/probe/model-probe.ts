@@ -37,13 +37,16 @@ export async function probeProvider(
   const facts = factsOf([provider], { ...provider, model })
   const result: ProbeResult = { at, model, format, chat: 'unknown', other: 'unknown', ms: 0, notes: {} }
 
+  /** Of the last trial. After one for which the service was too busy there is none: the user wants to ask, too. */
+  let outcome: Outcome = { state: 'unknown' }
   for (const [name, trial] of Object.entries(trialsFor(model, facts, format))) {
     const step = name as ProbeStep
     if (!trial) {
       progress(step, 'skip')
       continue
     }
-    const { state, note, failed } = await tryOut(trial, question => ask(format, question))
+    if (!outcome.isBusy) outcome = await tryOut(trial, question => ask(format, question))
+    const { state, note, failed } = outcome
     result[step] = state
     if (note) result.notes[step] = note.slice(0, 300)
     progress(step, state)
@@ -91,23 +94,30 @@ async function patiently<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
 
 const isBusy = (error: unknown) => error instanceof HttpError && error.status < 500 && refusalKind(error) === 'busy'
 
-async function tryOut(
-  trial: Trial,
-  ask: (question: Question) => Promise<StepResult>,
-): Promise<{ state: ProbeState; note?: string; failed?: true }> {
+interface Outcome {
+  state: ProbeState
+  note?: string
+  failed?: true
+  isBusy?: true
+}
+
+async function tryOut(trial: Trial, ask: (question: Question) => Promise<StepResult>): Promise<Outcome> {
   try {
     if (trial.again) await ask(trial.question)
     const verdict = trial.judge(await ask(trial.question))
     return typeof verdict === 'string' ? { state: verdict } : { state: verdict[0], note: verdict[1] }
   } catch (error) {
-    return { state: stateAfter(trial, error), note: probeErrorText(error), failed: true }
+    const failure = { note: probeErrorText(error), failed: true } as const
+    return isBusy(error)
+      ? { ...failure, state: 'unknown', isBusy: true }
+      : { ...failure, state: stateAfter(trial, error) }
   }
 }
 
 function stateAfter({ failed }: Trial, error: unknown): ProbeState {
   const { status, body } = error instanceof HttpError ? error : { status: 0, body: '' }
   // Neither a login page nor an empty account says anything of the model.
-  const isVerdict = status >= 400 && status < 500 && !['busy', 'money'].includes(refusalKind({ status, body }) ?? '')
+  const isVerdict = status >= 400 && status < 500 && refusalKind({ status, body }) !== 'money'
   return failed?.(status, body) ?? (isVerdict ? 'no' : 'unknown')
 }
 
