@@ -101,18 +101,16 @@ export class ChatCompletionsAnswer {
     if (whole && !this.hadMedia) await this.readMedia(whole)
     const speech = await this.call.sink.flushAudio()
     if (speech) this.writer.text(speech)
-    const { result } = this.call
-    const { calls, extras } = this.calls.end()
-    result.toolCalls = calls
-    const { details, sealed } = this
-    if (details.length > 0 || extras.length > 0 || sealed) {
-      result.signed = { details, extras, ...(sealed && { sealed }) }
-    }
+    this.call.result.toolCalls = this.calls.end()
   }
 
-  /** Ends what runs beside the reading, however that has ended. */
+  /** Ends what runs beside the reading, however that has ended. Calls that the user has stopped go back signed, too. */
   close(): void {
     this.calls.close()
+    const { details, sealed } = this
+    const { extras } = this.calls
+    if (details.length === 0 && extras.length === 0 && !sealed) return
+    this.call.result.signed = { details, extras, ...(sealed && { sealed }) }
   }
 
   private readUsage(places: unknown[]): void {

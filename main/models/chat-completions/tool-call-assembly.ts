@@ -43,14 +43,16 @@ export class ToolCallAssembly {
     }
   }
 
-  end(): { calls: ToolCall[]; extras: SignedThinking['extras'] } {
+  /** What the service has added to calls. It wants that back with them. */
+  get extras(): SignedThinking['extras'] {
+    return this.calls.flatMap(({ name, id, extra }) => (name && extra ? [{ callId: id, content: extra }] : []))
+  }
+
+  end(): ToolCall[] {
     this.close()
     const calls = this.calls.filter(call => call.name).sort((a, b) => a.index - b.index)
     for (const call of calls) if (!call.shown) call.id = this.ids.own(call.id)
-    return {
-      calls: calls.map(({ index: _index, sentId: _sentId, extra: _extra, ...call }) => call),
-      extras: calls.flatMap(({ id, extra }) => (extra ? [{ callId: id, content: extra }] : [])),
-    }
+    return calls.map(({ index: _index, sentId: _sentId, extra: _extra, ...call }) => call)
   }
 
   close(): void {
