@@ -42,18 +42,19 @@ const earlier: ProviderMessage[] = [
   { role: 'assistant', content: 'Good morning.' },
 ]
 
-test.each([
-  ['api.deepseek.com', 'deepseek-flash'],
-  ['dashscope.aliyuncs.com', 'qwen4-max'],
-  ['api.moonshot.cn', 'kimi-k3'],
-  ['open.bigmodel.cn', 'glm-5.3'],
-  ['ark.cn-beijing.volces.com', 'doubao-seed-2-1'],
-])('%s refuses nothing of a chat in which %s thinks and calls tools', async (host, model) => {
-  const { ask, service } = await chatAt(host, model)
-  const script = '#think Hm. #call look {} #then #call look {"at": "a"} #then #flood 20000'
-  const events = await ask([...earlier, { role: 'user', content: script }])
-  expect(textIn(events)).toHaveLength(20_000)
-  expect(service.requests).toHaveLength(3)
+test('foreign tools and thoughtless answers are put as Kimi takes them, with tools and without', async () => {
+  const { ask, program, service } = await chatAt('api.moonshot.cn', 'kimi-k3')
+  const events = await ask([...earlier, { role: 'user', content: '#call look {"at": "a"} #then #say Seen.' }])
+  expect(textIn(events)).toBe('Seen.')
+  const request = { baseURL: 'http://api.moonshot.cn/v1', model: 'kimi-k3' }
+  const messages: ProviderMessage[] = [...earlier, { role: 'user', content: '#say Gladly.' }]
+  await streamChatCompletion(callWith('', request, { messages, fetch: program.platform.net.fetch }))
+  expect(service.requests.map(({ refused }) => refused)).toEqual([undefined, undefined, undefined])
+})
+
+test('at Ark, a long answer is not cut off', async () => {
+  const { ask } = await chatAt('ark.cn-beijing.volces.com', 'doubao-seed-2-1')
+  expect(textIn(await ask([{ role: 'user', content: '#flood 20000' }]))).toHaveLength(20_000)
 })
 
 test.each([

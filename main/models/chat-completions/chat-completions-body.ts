@@ -32,7 +32,7 @@ export function chatCompletionsBody(call: BodyCall): RequestBody {
   const { model, baseURL, preset } = request
   const ways = waysOf(baseURL)
   const wantsThoughts = ways.wantsThoughts || thoughtDemandingModels.has(hostModelKey(baseURL, model))
-  const messages = wantsThoughts && tools.length > 0 ? withThoughts(call.messages) : call.messages
+  const messages = wantsThoughts ? withThoughts(call.messages) : call.messages
   const host = normalizeBaseUrl(baseURL)
   const marked = isClaude(model) && !isMediaModel(model) && !noCacheMarkHosts.has(host)
   return {

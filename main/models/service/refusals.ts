@@ -38,7 +38,7 @@ export const lowTemperatureModels = new Set<string>()
 export const noThinkingSwitchModels = new Set<string>()
 /** Answers that don't come in a stream. */
 export const streamOnlyModels = new Set<string>()
-/** Calls without thinking beside them, once there are tools. */
+/** Answers without thinking beside them. */
 export const thoughtDemandingModels = new Set<string>()
 /** Any word on how deep to think, in a question of the program's own. Turns also tell the page. */
 export const unledModels = new Set<string>()

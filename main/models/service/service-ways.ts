@@ -8,7 +8,7 @@ export interface ServiceWays {
    * "alone": as the only tool. Absent: by its name.
    */
   forces?: 'unthinking' | 'alone' | 'never'
-  /** With tools in the request, each earlier answer needs its thinking, also where there was none. */
+  /** Each earlier answer needs its thinking, also where there was none. */
   wantsThoughts?: true
   /** Calls one tool at a time unless it is told otherwise. */
   asksForParallel?: true
