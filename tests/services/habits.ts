@@ -1,17 +1,34 @@
 import type { IncomingHttpHeaders } from 'node:http'
-import type { AssistantMessage } from '../../shared/models/provider-messages'
-import type { FunctionTool } from '../../shared/tools/tool'
+import type { ProviderMessage } from '../../shared/models/provider-messages'
 import type { Wire } from './answer'
 import { claudeRefuses, claudeWire } from './claude'
 import type { FailureName } from './failures'
 import type { ChatBody } from './model'
+import {
+  blind,
+  breaks,
+  callsAnswered,
+  choices,
+  depths,
+  freeWhileThinking,
+  picturesInside,
+  type Rule,
+  schemasPlain,
+  silentAlone,
+  thoughtsBack,
+  thoughtsBesideTools,
+  toolsNamed,
+  without,
+} from './rules'
 
 /** How some models differ from the rest, whatever their script says. */
 interface Habit {
   /** What it answers to a request that it doesn't take. */
   refuses(body: ChatBody, headers: IncomingHttpHeaders, path: string): FailureName | false
-  wire?(usual: Wire, body: ChatBody): Wire
+  wire?(usual: Wire, body: ChatBody, path: string): Wire
 }
+
+type Sealed = ProviderMessage & { encrypted_content?: string }
 
 const sealed = { type: 'reasoning.encrypted', data: 'c2VhbGVk', index: 0 }
 const signature = { google: { thought_signature: 'c2lnbmVk' } }
@@ -22,16 +39,33 @@ const thinkerWithTools = (orNone: boolean): Habit => ({
     path.endsWith('/chat/completions') && tools !== undefined && !(orNone && effort === 'none') && 'toolsInResponses',
 })
 
+/** Its thoughts hold only behind what stood before them. In other formats, relays translate for it. */
+const claude: Habit = {
+  refuses: (body, headers, path) => path === '/v1/messages' && claudeRefuses(body as never, headers),
+  wire: (usual, body, path) => (path === '/v1/messages' ? claudeWire(body as never) : usual),
+}
+
+/** A model that refuses what all do, and what breaks these rules. */
+const keeps = (...rules: Rule[]): Habit => ({ refuses: body => breaks(body, [callsAnswered, toolsNamed, ...rules]) })
+
+const deepSeek = [depths('low', 'high', 'max'), thoughtsBesideTools, freeWhileThinking]
+const qwen = (...known: string[]): Habit => ({
+  ...keeps(depths('none', ...known), freeWhileThinking, without(['thinking', 'thinking_budget'])),
+  wire: oneCallAtATime,
+})
+const kimi = keeps(
+  depths('low', 'high', 'max'),
+  without(['temperature', 'top_p'], 'temperature'),
+  ...[choices('auto', 'none', 'required'), thoughtsBack, schemasPlain, picturesInside],
+)
+const glm = [choices('auto'), without(['max_completion_tokens', 'enable_thinking'])]
+const openRouter = without(['thinking', 'output_config', 'enable_thinking', 'thinking_budget'])
+
 /** By the model's id. Those with the names of real models refuse what these do, at their makers. */
 export const habits = new Map<string, Habit>([
-  [
-    // Its thoughts hold only behind what stood before them.
-    'claude-opus-5-6',
-    {
-      refuses: (body, headers) => claudeRefuses(body as never, headers['anthropic-beta']),
-      wire: (_, body) => claudeWire(body as never),
-    },
-  ],
+  ['claude-opus-5-6', claude],
+  ['claude-sonnet-5-6', claude],
+  ['claude-haiku-5-5', claude],
   ['practice-reasoner', { refuses: body => 'max_tokens' in body && 'maxTokens' }],
   [
     'practice-strict',
@@ -79,72 +113,39 @@ export const habits = new Map<string, Habit>([
   ['practice-cool', { refuses: ({ temperature }) => Number(temperature) > 1 && 'hot' }],
   ['practice-streamer', { refuses: ({ stream }) => !stream && 'streamOnly' }],
   ['practice-thinker', { refuses: ({ stream, enable_thinking: on }) => !stream && on !== false && 'thinksAloud' }],
-  [
-    // Signs its calls, and goes on only from calls that bear its signatures.
-    'practice-signer',
-    {
-      refuses: ({ messages }) =>
-        messages.some(message => {
-          const sent = JSON.stringify(message)
-          return 'tool_calls' in message && ![[sealed], signature].every(mark => sent.includes(JSON.stringify(mark)))
-        }) && 'signature',
-      wire: usual => ({
-        ...usual,
-        call: call => {
-          const tool_calls = [{ index: call.index, extra_content: signature }]
-          const delta = { tool_calls, ...(call.index === 0 && { reasoning_details: [sealed] }) }
-          return `${usual.call(call)}data: ${JSON.stringify({ choices: [{ delta }] })}\n\n`
-        },
-      }),
-    },
-  ],
+  // Signs its calls, and goes on only from calls that bear its signatures.
+  ['practice-signer', { refuses: callsSigned, wire: signedWire }],
   ['deepseek-chat', { refuses: () => 'notListed' }],
   ['doubao-unopened', { refuses: () => 'notOpen' }],
-  [
-    'deepseek-flash',
-    {
-      refuses: body =>
-        (!isDepth(body, 'none', 'low', 'high', 'max') && 'depth') ||
-        (Boolean(body.tools) && answersIn(body).some(answer => !answer.reasoning_content) && 'noThought') ||
-        (thinks(body) && isForced(body) && 'toolChoice'),
-    },
-  ],
-  [
-    'qwen4-max',
-    {
-      refuses: body =>
-        (!isDepth(body, 'none', 'low', 'high', 'xhigh') && 'depth') || (thinks(body) && isForced(body) && 'toolChoice'),
-    },
-  ],
-  [
-    'kimi-k3',
-    {
-      refuses: body =>
-        (!isDepth(body, 'low', 'high', 'max') && 'depth') ||
-        (body.temperature !== undefined && 'temperature') ||
-        (answersIn(body).some(answer => answer.tool_calls && !answer.reasoning_content) && 'noThought') ||
-        (isForced(body) && body.tool_choice !== 'required' && 'toolChoice') ||
-        (!toolsIn(body).every(tool => /^[a-z_][\w-]{2,63}$/i.test(tool.name) && isPlain(tool.parameters)) &&
-          'toolForm'),
-    },
-  ],
-  [
-    'glm-5.3',
-    {
-      refuses: body =>
-        (!isDepth(body, 'low', 'high', 'max') && 'depth') ||
-        (![undefined, 'auto'].includes(body.tool_choice as undefined) && 'toolChoice'),
-    },
-  ],
+  ['deepseek-flash', keeps(...deepSeek)],
+  ['deepseek-v4-pro', keeps(...deepSeek, blind)],
+  ['qwen4-max', qwen('low', 'high', 'xhigh')],
+  ['qwen3.8-flash', qwen('low', 'medium', 'xhigh')],
+  ['kimi-k3', kimi],
+  ['kimi-k3.1-pro', kimi],
+  ['glm-5.3-flash', keeps(...glm, depths('low', 'high', 'max'), without(['thinking'], 'depth'))],
+  ['glm-5.3', keeps(...glm, depths('low', 'high', 'max'), without(['thinking'], 'depth'), blind)],
+  ['glm-4.7-flash', keeps(...glm, without(['reasoning_effort']), blind)],
   [
     'doubao-seed-2-1',
     {
-      refuses: body =>
-        (Boolean(body.max_tokens && body.max_completion_tokens) && 'twoLimits') ||
-        (answersIn(body).some(({ encrypted_content: seal = sealed.data }) => seal !== sealed.data) && 'seal'),
+      ...keeps(
+        depths('minimal', 'low', 'medium', 'high'),
+        silentAlone,
+        body => Boolean(body.max_tokens && body.max_completion_tokens) && 'twoLimits',
+        ({ messages }) =>
+          messages.some(({ encrypted_content: seal = sealed.data }: Sealed) => seal !== sealed.data) && 'seal',
+      ),
       wire: arkWire,
     },
   ],
+  // Answers in words alone, whatever it is offered.
+  [
+    'tencent/Hunyuan-MT-7B',
+    { ...keeps(without(['enable_thinking', 'thinking_budget'], 'noSwitch'), blind), wire: wordsOnly },
+  ],
+  ['deepseek-ai/DeepSeek-V4', keeps(depths('high', 'max'), without(['thinking']), blind)],
+  ['x-ai/grok-5', { ...keeps(openRouter, depths('low', 'medium', 'high'), callsSigned), wire: signedWire }],
   [
     // Has no choice whether to think.
     'practice-fixed',
@@ -154,32 +155,23 @@ export const habits = new Map<string, Habit>([
   ['openrouter-poor', { refuses: ({ max_tokens = Infinity }) => Number(max_tokens) > 3919 && 'dear' }],
 ])
 
-function answersIn({ messages }: ChatBody) {
-  return messages.filter(({ role }) => role === 'assistant') as (AssistantMessage & { encrypted_content?: string })[]
+function callsSigned({ messages }: ChatBody): FailureName | false {
+  const isUnsigned = (message: ProviderMessage) => {
+    const sent = JSON.stringify(message)
+    return 'tool_calls' in message && ![[sealed], signature].every(mark => sent.includes(JSON.stringify(mark)))
+  }
+  return messages.some(isUnsigned) && 'signature'
 }
 
-function toolsIn({ tools = [] }: ChatBody) {
-  return (tools as FunctionTool[]).map(tool => tool.function)
-}
-
-/** It may not choose whether to call a tool. */
-function isForced({ tool_choice: choice = 'auto' }: ChatBody): boolean {
-  return choice !== 'auto' && choice !== 'none'
-}
-
-function thinks({ reasoning_effort, thinking }: ChatBody): boolean {
-  return reasoning_effort !== 'none' && (thinking as { type?: string } | undefined)?.type !== 'disabled'
-}
-
-function isDepth({ reasoning_effort: depth }: ChatBody, ...depths: string[]): boolean {
-  return depth === undefined || depths.includes(String(depth))
-}
-
-/** No `type` beside `anyOf`, and one schema for all items. */
-function isPlain(schema: unknown): boolean {
-  if (typeof schema !== 'object' || schema === null) return true
-  const { type, anyOf, items } = schema as Record<string, unknown>
-  return !(type && anyOf) && !Array.isArray(items) && Object.values(schema).every(isPlain)
+function signedWire(usual: Wire): Wire {
+  return {
+    ...usual,
+    call: call => {
+      const tool_calls = [{ index: call.index, extra_content: signature }]
+      const delta = { tool_calls, ...(call.index === 0 && { reasoning_details: [sealed] }) }
+      return `${usual.call(call)}data: ${JSON.stringify({ choices: [{ delta }] })}\n\n`
+    },
+  }
 }
 
 /** Its thinking comes sealed, too, and without a limit an answer ends at 4,096 tokens. */
@@ -205,5 +197,27 @@ function arkWire(usual: Wire, { max_tokens, max_completion_tokens }: ChatBody): 
     },
     call: call => seal() + usual.call(call),
     end: said => usual.end(length > limit ? { ...said, finish: 'length' } : said),
+  }
+}
+
+function oneCallAtATime(usual: Wire, { parallel_tool_calls: isFree }: ChatBody): Wire {
+  let last = 0
+  return {
+    ...usual,
+    call: call => {
+      last = call.index
+      return last > 0 && !isFree ? '' : usual.call(call)
+    },
+    callArguments: text => (last > 0 && !isFree ? '' : usual.callArguments(text)),
+  }
+}
+
+function wordsOnly(usual: Wire): Wire {
+  return {
+    ...usual,
+    call: () => '',
+    callArguments: () => '',
+    end: said => usual.end({ ...said, calls: [] }),
+    whole: said => usual.whole({ ...said, calls: [] }),
   }
 }

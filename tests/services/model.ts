@@ -102,11 +102,10 @@ export async function startModelService({
 
   const server = createServer(async (incoming, reply) => {
     incoming.url = incoming.url?.replace(presetPaths, '/v1')
-    const { pathname } = new URL(incoming.url ?? '', 'http://localhost')
-    const path = pathname.replace(/^\/(api|compatible-mode)\/(paas\/)?v\d/, '/v1') // as some real ones begin
+    const { pathname: path, search } = new URL(incoming.url ?? '', 'http://localhost')
     if (/\bwrong\b/.test(`${incoming.headers.authorization} ${incoming.headers['x-api-key']}`))
       return send(reply, failures.auth.status, failures.auth.body)
-    if (await answerModelList(path, incoming.headers, reply)) return
+    if (await answerModelList(path, search, incoming.headers, reply)) return
     if (await media.answer(incoming, reply)) return
     const wireFor = wires[path]
     if (!wireFor) return send(reply, failures.endpoint.status, failures.endpoint.body)
@@ -119,7 +118,7 @@ export async function startModelService({
     const request = { tokens: tokensOf(question), tries: tried }
     const habit = habits.get(body.model)
     const wire = wireFor(body)
-    const answering = new Answer(reply, habit?.wire?.(wire, body) ?? wire, body.stream === true, request, pause)
+    const answering = new Answer(reply, habit?.wire?.(wire, body, path) ?? wire, body.stream === true, request, pause)
     const refused = habit?.refuses(body, incoming.headers, path)
     const refusal = refused ? failures[refused] : sent.input && responsesRefusal(sent)
     requests.push({ path, headers: incoming.headers, body, used: answering.used, refused: refusal?.body })
@@ -194,7 +193,8 @@ function wordsOf(message: ProviderMessage | undefined): string {
 /** Not from the user: a note of the program, or the results of calls, which the Messages format puts here. */
 function isNote(message: ProviderMessage): boolean {
   const parts: { type: string }[] = Array.isArray(message.content) ? message.content : []
-  return parts.some(part => part.type === 'tool_result') || /^\[Tavrin:/.test(wordsOf(message))
+  const words = wordsOf(message)
+  return /^\[Tavrin:/.test(words) || (!scriptIn(words) && parts.some(part => part.type === 'tool_result'))
 }
 
 export async function textOf(incoming: IncomingMessage): Promise<string> {

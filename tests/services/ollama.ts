@@ -55,6 +55,7 @@ export async function startOllama(
     const send = (answer: unknown, status = 200) =>
       reply.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(answer))
 
+    if (path === '/v1/models') return send({ object: 'list', data: models.map(({ name: id }) => ({ id })) })
     if (path === '/api/tags') return send(listed(models))
     if (path === '/api/ps') return send(listed(models.filter(({ name }) => loaded.has(name))))
     if (!model) return send({ error: `model '${body.model}' not found` }, 404)
@@ -62,6 +63,10 @@ export async function startOllama(
     if (body.keep_alive === 0) loaded.delete(model.name)
     else await load(model.name)
     if (path !== '/api/chat') return send({ done: true })
+    const { capabilities } = (model.facts ?? {}) as { capabilities?: string[] }
+    if (capabilities && body.tools && !capabilities.includes('tools')) {
+      return send({ error: `${model.name} does not support tools` }, 400)
+    }
     const playing = new Answer(reply, ollamaWire(), body.stream !== false, { tokens: 1, tries: 1 }, 0)
     await playing.play(nextActs(body, () => answer))
   })

@@ -91,13 +91,7 @@ export function responsesWire({ model, reasoning, include }: ResponsesRequest): 
       return event('error', { error }) + event('response.failed', failed)
     },
     whole: said => {
-      if (said.thinking) think(said.thinking)
-      if (said.text) say(said.text)
-      for (const one of said.calls) {
-        call(one.id, one.name)
-        argue(one.arguments)
-      }
-      close()
+      close() // it has heard all of it piece by piece
       return end(said)
     },
   }
@@ -151,6 +145,7 @@ const takesEffort = (model: string) => !/^gpt-4/.test(model)
 
 /** Depths of thinking, lowest first. */
 function effortsOf(model: string): string[] {
+  if (/gpt-5\.[1-5]/.test(model)) return efforts.slice(0, -1)
   return /astra|-6\.[12]-sol/.test(model) ? efforts.slice(1) : efforts
 }
 
@@ -188,7 +183,7 @@ export function responsesRefusal(body: ResponsesRequest): Refusal | null {
     return refusal('Your organization must be verified to generate reasoning summaries.', { param })
   }
   const nameless = (tools as Item[]).findIndex(
-    ({ type, name }) => type !== 'function' || !/^[\w-]+$/.test(String(name)),
+    ({ type, name }, i) => type !== 'function' || !/^[\w-]{1,128}$/.test(String(name)) || i >= 128,
   )
   if (nameless >= 0) return refusal(`Missing required parameter: 'tools[${nameless}].name'.`)
   return itemsRefusal(body.input)
