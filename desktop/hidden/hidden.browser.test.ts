@@ -142,9 +142,11 @@ test('the program decides which proxy a profile takes, and its pages say what we
   expect(await page.run('document.title')).toBe('far.test/')
   desktop.platform.net.setProxy({ mode: 'custom', url: '127.0.0.1:2' })
   await expect(page.load('https://far.test/')).rejects.toThrow('ERR_PROXY_CONNECTION_FAILED')
-  const failed = new Promise(resolve => page.on('loadFailed', resolve))
+  const failed = vi.fn()
+  page.on('loadFailed', failed) // the browser tries the address before once more by itself
   await page.run('location = "http://127.0.0.1:2/"')
-  expect(await failed).toMatchObject({ code: 'ERR_CONNECTION_REFUSED', address: 'http://127.0.0.1:2/' })
+  const refusal = expect.objectContaining({ code: 'ERR_CONNECTION_REFUSED', address: 'http://127.0.0.1:2/' })
+  await vi.waitFor(() => expect(failed).toHaveBeenCalledWith(refusal), 20_000)
   page.destroy()
 })
 
