@@ -9,6 +9,7 @@ import { createX11Screen } from '../desktop/linux/screen'
 import { connectX11 } from '../desktop/linux/x11'
 import { pictures } from '../desktop/system/pictures'
 import { Computer } from '../main/computer/computer'
+import { OpenQuestions } from '../main/computer/control/open-questions'
 import type { ComputerSession } from '../main/computer/session'
 import { type ShotGeometry, toPhysicalPoint, toShotPoint } from '../main/computer/sight/geometry'
 import { modelShotUrl } from '../main/computer/sight/pictures'
@@ -27,7 +28,7 @@ export async function main(): Promise<void> {
   if (!x11) throw new Error('no display')
   const platform = Object.assign(new FakePlatform(), { pictures, screen: await createX11Screen(x11, pictures) })
   const program = { ...openStores(join(root, 'data')), platform, appDir: 'dist', onMainWindowClosed() {} }
-  const computer = new Computer(program as unknown as Program, facts)
+  const computer = new Computer(program as unknown as Program, facts, new OpenQuestions())
   try {
     const shot = await screenshots(computer, computer.getComputerSession('bench'), apps)
     await clicks(computer, shot, apps)

@@ -149,3 +149,21 @@ test('a workflow’s agent asks on the card of its run, gets no more than was ch
   await expect.poll(ourWindowIsUp).toBe(true)
   expect(notes.typed()).not.toContain('Unasked')
 })
+
+test('for a question of another tool our window comes up, with Escape for itself, and then the app has the keyboard', async () => {
+  const { page } = program
+  await startChat(page)
+  const click = act('left_click', { coordinate: [200, 200] })
+  const run = call('workflow', { script: "export const meta = { name: 'count' }\nreturn 1" })
+  await ask(act('request_access', { apps: ['notes'] }), act('screenshot'), click, run, act('type', { text: 'Honey' }))
+  await page
+    .locator('.approve')
+    .getByRole('button', { name: /^Allow/ })
+    .click()
+  const start = page.getByRole('button', { name: /^Run/ })
+  await start.waitFor()
+  await expect.poll(ourWindowIsUp).toBe(true)
+  await hands('key Escape')
+  await start.click()
+  await expect.poll(notes.typed).toContain('Honey')
+})

@@ -23,7 +23,7 @@ export function setup(program: Program, { forTurns, watchers, tasks, ...areas }:
   const engine: IdleEngine = {
     ...areas,
     program,
-    approvals: new Approvals(tasks),
+    approvals: new Approvals(tasks, (convId, answer) => requests.tellAsked(convId, answer)),
     replies,
     pageWork: new PageWork(page => replies.receiver(page)),
     steering: new SteerQueue(),

@@ -7,8 +7,9 @@ import type { ChatRequest } from '../../shared/chat/chat'
 import type { ChatEvent } from '../../shared/chat/turn-events'
 import type { AppGrant, AppTier } from '../../shared/settings/settings'
 import type { OverlayState } from '../../shared/tools/computer'
-import type { ApprovalDecision, ApprovalExtra } from '../../shared/tools/tool'
-import { startChat } from '../chat/engine.fixture'
+import type { ApprovalDecision, ApprovalExtra, ToolResult } from '../../shared/tools/tool'
+import type { ToolRun } from '../chat'
+import { familyOf, startChat } from '../chat/engine.fixture'
 import { type PracticeAnswer, startPracticeHelper } from './helper/helper.fixture'
 import { setup } from './setup'
 
@@ -24,6 +25,15 @@ export function windowOf(name: string, x = 0, more: Partial<HelperWindow> = {}):
 export const act = (action: string, args: object = {}) => `#call computer ${JSON.stringify({ action, ...args })}`
 export const look = act('screenshot')
 export const click = (x: number, more = {}) => act('left_click', { coordinate: [x, 50], ...more })
+
+/** A call that asks before it writes a file. */
+export const write = '#call write {}'
+
+async function writeFile(call: ToolRun): Promise<ToolResult> {
+  const ok = await call.approve({ risk: 'write', title: 'Write' })
+  return { ok, text: 'Written', meta: { kind: 'other' } }
+}
+const files = familyOf({ write: writeFile }, { tools: [] })
 
 /** The chat engine with computer use on a made-up Windows desktop, whose screenshots have the pixels of its screen. */
 export async function startDesk(wins: HelperWindow[], allowed: Record<string, AppTier> = {}) {
@@ -50,7 +60,7 @@ export async function startDesk(wins: HelperWindow[], allowed: Record<string, Ap
     setUp(program) {
       Object.assign(program, { appDir, mainWindow: () => chat.page.window, onMainWindowClosed() {} })
       const { tools, watcher } = setup(program, { ...facts, platform: 'win32', appData: appDir })
-      return { families: [tools], watchers: [watcher] }
+      return { families: [tools, files], watchers: [watcher] }
     },
   })
   const platform = chat.program.platform as FakePlatform

@@ -6,6 +6,7 @@ import { DesktopEntries } from './apps/desktop-entries'
 import type { InstalledApps } from './apps/find-app'
 import { StartMenu } from './apps/start-menu'
 import { Control } from './control/control'
+import type { OpenQuestions } from './control/open-questions'
 import { Helper } from './helper/helper'
 import { installHelper } from './helper/install'
 import { UiAutomation } from './helper/ui-automation'
@@ -25,7 +26,7 @@ export class Computer {
   /** Sessions last until the program ends. */
   private readonly sessions = new Map<string, ComputerSession>()
 
-  constructor(program: Program, system: Facts) {
+  constructor(program: Program, system: Facts, questions: OpenQuestions) {
     const { platform, settings } = program
     const install = () => installHelper(program.appDir, dirname(program.dataDir), system)
     this.platform = platform
@@ -34,7 +35,7 @@ export class Computer {
     this.uia = new UiAutomation(install)
     this.apps = new Apps(this.onWindows, platform.app, () => settings.current.computer.apps)
     this.installed = this.onWindows ? new StartMenu(platform.shell, system.appData) : new DesktopEntries()
-    this.control = new Control(program, this)
+    this.control = new Control(program, this, questions)
     this.sight = new Sight(program, this)
     platform.app.on('quitting', ({ wait }) => wait(Promise.all([this.helper.stop(), this.uia.stop()])))
   }

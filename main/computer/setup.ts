@@ -8,6 +8,7 @@ import { failedCall } from '../../shared/tools/tool-failure'
 import type { RequestWatcher, ToolFamily, Turn } from '../chat'
 import { answerRequests, type Program } from '../shell'
 import type { Computer } from './computer'
+import { OpenQuestions } from './control/open-questions'
 import { helperPath } from './helper/install'
 
 /** The user speaks of their computer, its programs or its screen. */
@@ -25,9 +26,10 @@ const computerIntentPattern = anyOf(
 export function setup(program: Program, system = facts): { tools: ToolFamily; watcher: RequestWatcher } {
   const { platform, appDir } = program
   let computer: Computer | undefined
+  const questions = new OpenQuestions()
   const open = async () => {
     const { Computer } = await import('./computer')
-    return (computer ??= new Computer(program, system))
+    return (computer ??= new Computer(program, system, questions))
   }
   const available = platform.caps.screenPictures && helperPath(appDir, system) !== null
 
@@ -60,7 +62,10 @@ export function setup(program: Program, system = facts): { tools: ToolFamily; wa
       offer: async turn => (isWanted(turn) ? (await import('./tools/offer')).offerComputer(await open(), turn) : null),
       ...(!available && { refuse: notHere }),
     },
-    watcher: { quiet: convId => computer?.control.endComputerUse(convId) },
+    watcher: {
+      quiet: convId => computer?.control.endComputerUse(convId),
+      asked: (convId, answer) => questions.add(convId, answer),
+    },
   }
 }
 

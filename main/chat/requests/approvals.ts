@@ -44,7 +44,11 @@ export class Approvals {
   /** Each conversation's: what is allowed there, and the kind of step that it is. */
   private readonly leaves = new Map<string, Map<string, ApprovalRequest['risk']>>()
 
-  constructor(private readonly tasks: TaskConsents) {}
+  /** `onAsk`: the user is asked something in that conversation. */
+  constructor(
+    private readonly tasks: TaskConsents,
+    private readonly onAsk: (convId: string, answer: Promise<unknown>) => void = () => {},
+  ) {}
 
   /** Asks unless that is allowed already. */
   async approve(asker: Asker, callId: string, request: ApprovalRequest): Promise<boolean> {
@@ -80,7 +84,7 @@ export class Approvals {
     const { requestId, convId, signal, emit } = asker
     if (signal.aborted) return denied // a question on a card that has ended would stay there
     const key = keyOf(requestId, callId)
-    const answer = await new Promise<ApprovalAnswer>(resolve => {
+    const answering = new Promise<ApprovalAnswer>(resolve => {
       const stop = () => resolve(denied)
       signal.addEventListener('abort', stop, { once: true })
       const take = (given: ApprovalAnswer) => {
@@ -90,6 +94,8 @@ export class Approvals {
       this.waiting.set(key, { requestId, convId, callId, approval: request, resolve: take })
       emit({ type: 'tool_wait', id: callId, approval: request })
     })
+    this.onAsk(convId, answering)
+    const answer = await answering
     this.waiting.delete(key)
     if (!signal.aborted) emit({ type: 'tool_resume', id: callId })
     return answer

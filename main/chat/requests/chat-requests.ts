@@ -16,6 +16,8 @@ export interface RequestWatcher {
   ended?(request: ChatRequest): void
   /** No turn works for the conversation any more, neither a main one nor an agent's. May come more than once. */
   quiet?(convId: string): void
+  /** The user is asked something there. `answer` never fails. */
+  asked?(convId: string, answer: Promise<unknown>): void
 }
 
 /** The requests that run now. Any number may, each with its own way to be stopped. */
@@ -59,6 +61,10 @@ export class ChatRequests {
 
   tellQuiet(convId: string): void {
     this.tellWatchers(watcher => watcher.quiet?.(convId))
+  }
+
+  tellAsked(convId: string, answer: Promise<unknown>): void {
+    this.tellWatchers(watcher => watcher.asked?.(convId, answer))
   }
 
   private async run(page: Page, request: ChatRequest, signal: AbortSignal, emit: (event: TurnEvent) => void) {

@@ -88,7 +88,7 @@ function strays(app: FoundApp, running: AppGroup[], apps: Apps): FoundApp[] {
 
 /** The tier that the user chose, by app key. Null when they refuse. */
 async function askUser(call: ComputerCall, wanted: FoundApp[], missing: string[]) {
-  const { computer, session, signal, card, args } = call
+  const { computer, card, args } = call
   const apps = await Promise.all(
     wanted.map(async ({ key, name, exe, running }): Promise<AppRequest> => {
       const icon = exe && (await computer.platform.shell.programIcon(exe).catch(() => null)) // the card has a plain one
@@ -97,8 +97,7 @@ async function askUser(call: ComputerCall, wanted: FoundApp[], missing: string[]
   )
   const title = translate('模型想操作电脑上的这些应用')
   const detail = ellipsize(asText(args.reason).trim(), 300)
-  const answer = card.choose({ risk: 'computer', kind: 'access', title, detail, apps, missing })
-  const { decision, extra } = await computer.control.whileAsking(session, signal, answer)
+  const { decision, extra } = await card.choose({ risk: 'computer', kind: 'access', title, detail, apps, missing })
   return decision === 'deny' ? null : new Map((extra.apps ?? apps).map(({ key, tier }) => [key, tier]))
 }
 

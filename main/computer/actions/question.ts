@@ -1,4 +1,3 @@
-import { setImmediate } from 'node:timers/promises'
 import type { Point } from '../../../desktop'
 import { translate } from '../../../shared/texts/translate'
 import type { AppIdentity } from '../apps/identify'
@@ -25,7 +24,7 @@ const titles: Record<Risk, string> = {
 
 /** Whether the step may go ahead. Only deleting and sending can be allowed for a whole conversation. */
 export async function askComputerApproval(call: ComputerCall, { kind, app, name, point, title }: Question) {
-  const { computer, session, card, signal } = call
+  const { computer, session, card } = call
   const picture = point && (await computer.sight.actionShot(session, point, { width: 560, height: 315 }, 82))
   const answer = card.approve({
     risk: 'computer',
@@ -38,6 +37,5 @@ export async function askComputerApproval(call: ComputerCall, { kind, app, name,
     detail: app.name,
     ...(picture && { image: picture.shot, mark: picture.mark }),
   })
-  // What is allowed already is answered at once, and no window has to come and go for it.
-  return (await Promise.race([answer, setImmediate(null)])) ?? computer.control.whileAsking(session, signal, answer)
+  return computer.control.untilAnswered(answer)
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatEvent } from '../../../shared/chat/turn-events'
-import { act, click, look, startDesk, windowOf } from '../computer.fixture'
+import { act, click, look, startDesk, windowOf, write } from '../computer.fixture'
 
 const isPaused = (event: ChatEvent) => event.type === 'tool_meta' && 'paused' in event.meta
 
@@ -71,6 +71,40 @@ test('for a question our window comes back, and the user’s answer is no pause'
   desk.answers.key = () => ({ ok: desk.window.minimised && desk.helper.heard.includes(`focus ${slack.hwnd}`) })
   await answer('allow')
   expect((await desk.results(request)).slice(1)).toEqual(['Pressed Enter in Slack.', 'Clicked at [5, 50] in Slack.'])
+})
+
+test('the app that had the keyboard has it again after a question, though our window stays on another screen', async () => {
+  const [slack, own] = [windowOf('Slack'), windowOf('Tavrin', 1300, { pid: process.pid })]
+  const desk = await startDesk([slack, own], { Slack: 'full' })
+  desk.window.show()
+  desk.window.setBounds({ x: 1300 })
+  desk.answers.fore = () => ({ win: desk.window.focused ? own : slack })
+  desk.answers.button = () => ({ ok: !Object.assign(desk.window, { focused: false }).minimised })
+  desk.answers.focus = hwnd => ({ front: Number((desk.window.focused = Number(hwnd) !== slack.hwnd)) })
+  const request = await desk.send([look, click(5), act('key', { text: 'Return' })])
+  const { answer } = await desk.question(request)
+  await expect.poll(() => desk.window.focused).toBe(true)
+  await answer('allow')
+  expect((await desk.results(request)).at(-1)).toBe('Pressed Enter in Slack.')
+})
+
+test('for questions of other tools our window comes up, too, Escape is for that, and the next step waits', async () => {
+  const desk = await startDesk([windowOf('Notes')], { Notes: 'full' })
+  desk.window.show()
+  const request = await desk.send([look, act('wait', { duration: 0.5 }), click(5)])
+  const said = () => desk.overlay()?.page.heardOn('overlay:state').at(-1)
+  await expect.poll(said).toEqual([expect.objectContaining({ text: '等待' })])
+  await desk.question(await desk.send([write], { convId: 'another' }))
+  const { answer } = await desk.question(await desk.send([write], { requestId: 'agent' }))
+  // What the running step types would go on in our window.
+  expect([desk.phase(), desk.window.minimised]).toEqual(['acting', true])
+  await expect.poll(() => [desk.phase(), desk.window.minimised]).toEqual(['asking', false])
+  expect(desk.platform.keys.press()).toBe(false)
+  desk.touchMouse()
+  await desk.chat.page.invoke('computer:check') // its replies come after that event
+  expect(desk.input()).toEqual([])
+  await answer('allow')
+  expect((await desk.results(request)).at(-1)).toBe('Clicked at [5, 50] in Notes.')
 })
 
 test('the user’s hand is noticed also during a long action after a question', async () => {

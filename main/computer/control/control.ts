@@ -5,6 +5,7 @@ import { answerHelperPage, log, type Program } from '../../shell'
 import type { Computer } from '../computer'
 import type { ComputerSession } from '../session'
 import { EscapeKey } from './escape-key'
+import type { OpenQuestions } from './open-questions'
 import { Overlay } from './overlay'
 import { OwnWindow } from './own-window'
 
@@ -17,14 +18,17 @@ export class Control {
   readonly overlay: Overlay
   private readonly escape: EscapeKey
   private readonly ownWindow: OwnWindow
-  private readonly pauses = new EventEmitter<{ over: [] }>()
+  private readonly pauses = new EventEmitter<{ over: []; still: [] }>()
   private session: ComputerSession | null = null
-  /** A question is open: the user's input answers it. */
-  private asking = false
+  /** A step is at work in another program, and doesn't itself wait for the user. */
+  private acting = false
+  /** Until all questions are answered and the screen is as it was: the user's input answers them. */
+  private answering: Promise<void> | null = null
 
   constructor(
     program: Program,
     private readonly computer: Pick<Computer, 'helper' | 'uia' | 'apps' | 'sight' | 'onWindows'>,
+    private readonly questions: OpenQuestions,
   ) {
     this.overlay = new Overlay(program)
     this.ownWindow = new OwnWindow(program, computer)
@@ -39,23 +43,36 @@ export class Control {
       },
     })
     computer.helper.on('user', () => this.pause())
+    questions.on('asked', convId => this.ask(convId))
     // The successor of a helper that has died lifts what that one held, and watches in its place.
     computer.helper.on('lost', () => this.session && computer.helper.attempt('watch', 'on'))
     program.onMainWindowClosed(() => this.overlay.close())
   }
 
-  /** False while another conversation has the computer. */
+  /** False while another conversation has the computer. Waits until the user has answered what this one asks. */
   async takeControl(session: ComputerSession): Promise<boolean> {
-    if (this.session && this.session !== session) return false
-    if (!this.session) log('computer: control', session.convId)
-    this.session = session
-    this.computer.uia.warm()
+    do {
+      await this.questions.answered(session.convId)
+      if (this.works(session)) await this.answering
+      if (this.session && !this.works(session)) return false
+      if (!this.session) log('computer: control', session.convId)
+      this.session = session
+      this.computer.uia.warm()
+      await this.showControl(session)
+    } while (this.questions.areIn(session.convId))
+    return true
+  }
+
+  private async showControl(session: ComputerSession): Promise<void> {
     const [display] = await Promise.all([this.computer.sight.chooseComputerDisplay(session), this.escape.take()])
     // The task may be stopped at any of these waits, and nothing must then be left for nobody to clear away.
     const text = session.doing || translate('Tavrin 正在操作电脑')
-    if (this.works(session)) await this.overlay.show(display, session.paused ? 'paused' : 'acting', text)
-    if (this.works(session) && !session.paused) await this.ownWindow.minimizeIfInWay(display)
-    return true
+    if (this.works(session)) await this.overlay.show(display, this.phaseOf(session), text)
+    if (this.works(session) && this.phaseOf(session) === 'acting') await this.ownWindow.minimizeIfInWay(display)
+  }
+
+  private phaseOf({ paused, convId }: ComputerSession) {
+    return paused ? 'paused' : this.questions.areIn(convId) ? 'asking' : 'acting'
   }
 
   /** Tells the user what is being done. */
@@ -76,25 +93,60 @@ export class Control {
     return !session.paused && !signal.aborted
   }
 
-  /** Brings our window back for as long as the user takes to answer, then leaves the screen as it was. */
-  async whileAsking<T>(session: ComputerSession, signal: AbortSignal, answer: Promise<T>): Promise<T> {
-    if (!this.works(session)) return answer
-    const { helper, apps } = this.computer
-    this.asking = true
+  /** Runs a step in another program. */
+  async during<T>(step: () => Promise<T>): Promise<T> {
+    this.acting = true
     try {
-      const front = this.ownWindow.minimized ? await helper.front() : undefined
-      if (this.works(session)) this.overlay.set('asking')
-      await this.ownWindow.restore()
-      const answered = await answer
-      if (!this.works(session) || signal.aborted) return answered
-      await this.takeControl(session)
-      // What follows may take long, and only its end would watch again.
-      setTimeout(() => void this.watchUserAgain(session), handLeavesMs).unref()
-      if (front && apps.identify(front).key !== 'tavrin') await helper.attempt('focus', front.hwnd)
-      return answered
+      return await step()
     } finally {
-      this.asking = false
+      this.standStill()
     }
+  }
+
+  /** The running step goes on once the user has answered, and the app that had the keyboard has it again. */
+  async untilAnswered<T>(answer: Promise<T>): Promise<T> {
+    this.standStill()
+    const answered = await answer
+    await this.answering
+    this.acting = true
+    return answered
+  }
+
+  private standStill(): void {
+    this.acting = false
+    this.pauses.emit('still')
+  }
+
+  private ask(convId: string): void {
+    const { session } = this
+    if (session?.convId !== convId) return
+    this.answering ??= this.letAnswer(session).finally(() => {
+      this.answering = null
+    })
+  }
+
+  /** Brings our window up for as long as the user takes to answer, then leaves the screen as it was. */
+  private async letAnswer(session: ComputerSession): Promise<void> {
+    const { helper, apps } = this.computer
+    // What is being typed would go on in our window.
+    if (this.acting) await once(this.pauses, 'still')
+    const front = await helper.front()
+    while (this.works(session) && this.questions.areIn(session.convId)) {
+      await this.escape.release()
+      const answered = this.questions.answered(session.convId)
+      // In a pause, the user may be typing elsewhere, and Enter in our window allows.
+      if (session.paused) await Promise.race([answered, once(this.pauses, 'over')])
+      if (this.works(session) && this.questions.areIn(session.convId)) {
+        this.overlay.set('asking')
+        await this.ownWindow.comeUp()
+        await answered
+      }
+      if (this.works(session)) await this.showControl(session)
+    }
+    if (!this.works(session) || session.paused) return
+    // What follows may take long, and only its end would watch again.
+    setTimeout(() => void this.watchUserAgain(session), handLeavesMs).unref()
+    if (front && apps.identify(front).key !== 'tavrin') await helper.attempt('focus', front.hwnd)
   }
 
   /** An Escape that the model presses is meant for the app in front. */
@@ -109,7 +161,7 @@ export class Control {
     if (!session?.paused) return
     session.paused = false
     log('computer: resumed')
-    this.overlay.set(this.asking ? 'asking' : 'acting', session.doing || undefined)
+    this.overlay.set(this.phaseOf(session), session.doing || undefined)
     this.pauses.emit('over')
   }
 
@@ -139,7 +191,7 @@ export class Control {
 
   private pause(): void {
     const { session } = this
-    if (!session || session.paused || this.asking) return
+    if (!session || session.paused || (this.answering && !this.acting)) return
     session.paused = true
     session.stale = true
     log('computer: paused (you used the mouse or keyboard)')

@@ -32,9 +32,14 @@ export class OwnWindow {
   }
 
   async restore(): Promise<void> {
-    const window = this.minimized ? this.program.mainWindow() : null
+    if (this.minimized) await this.comeUp()
+  }
+
+  /** Wherever it stands, and whoever has put it out of the way. One that was closed stays so. */
+  async comeUp(): Promise<void> {
+    const window = this.program.mainWindow()
     this.minimized = false
-    if (!window) return
+    if (!window?.visible) return
     if (window.minimised) window.restore()
     const { helper, onWindows } = this.computer
     // Windows lets only the program that made the last input bring a window to the front.

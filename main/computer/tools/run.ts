@@ -65,7 +65,7 @@ function inControl(action: Action, { needsFreshPicture }: Needs): Action {
       if (session.stale && needsFreshPicture) throw stalePicture()
       signal.addEventListener('abort', letGo) // a long text would go on being typed
       if (needsFreshPicture) watching = setTimeout(watch, handLeavesMs)
-      const result = await action(call)
+      const result = await control.during(() => action(call))
       if (call.action !== 'cursor_position') await watch()
       return result
     } catch (error) {
