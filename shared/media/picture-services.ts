@@ -1,11 +1,11 @@
-import { siteOf } from '../basics/addresses'
 import { lookUp } from '../basics/look-up'
 import type { GenerationApi, ModelChoice } from '../models/providers'
+import { type MediaService, mediaServiceAt } from './media-services'
 
 /** What services want in another way than OpenAI's interface for pictures, which nearly all of them have taken over. */
 export interface PictureService {
-  /** Its address. With `models`, both have to fit. */
-  host?: RegExp
+  /** Absent: any. With `models`, both have to fit. */
+  at?: MediaService
   /** In the names of its models. */
   models?: RegExp
   /** By ratio, where it knows certain ones only. */
@@ -77,38 +77,38 @@ const siliconFlow = (usual: string) => (order: PictureOrder) => ({
 
 /** The first that fits counts. */
 const services: PictureService[] = [
-  { host: /(^|\.)openrouter\.ai$/, takesRatios: true, requests: [openRouter] },
-  { host: /(^|\.)aliyuncs\.com$/, sizes: openAiSizes, requests: [qwenImage, olderQwenImage] },
+  { at: 'openrouter', takesRatios: true, requests: [openRouter] },
+  { at: 'dashscope', sizes: openAiSizes, requests: [qwenImage, olderQwenImage] },
   {
-    host: /(^|\.)siliconflow\.(cn|com)$/,
+    at: 'siliconflow',
     models: /kolors/i,
     sizes: { '1:1': '1024x1024', '3:4': '960x1280' },
     requests: [siliconFlow('1024x1024')],
   },
   {
-    host: /(^|\.)siliconflow\.(cn|com)$/,
+    at: 'siliconflow',
     sizes: { '1:1': '1328x1328', '16:9': '1664x928', '9:16': '928x1664' },
     requests: [siliconFlow('1328x1328')],
   },
   {
-    host: /(^|\.)(bigmodel\.cn|z\.ai)$/,
+    at: 'zhipu',
     sizes: { '1:1': '1280x1280', '16:9': '1728x960', '9:16': '960x1728' },
   },
-  { host: /(^|\.)(volces|bytepluses)\.com$/, requests: [seedream] },
+  { at: 'ark', requests: [seedream] },
   { models: /seedream|seededit/i, requests: [seedream] },
-  { host: /(^|\.)openai\.com$/, sizes: openAiSizes },
+  { at: 'openai', sizes: openAiSizes },
   { models: /gpt-image/i, sizes: openAiSizes },
 ]
 
 export function pictureServiceOf({ provider, model }: ModelChoice): PictureService | undefined {
-  const site = siteOf(provider.baseURL)
-  return services.find(({ host, models }) => (host?.test(site) ?? true) && (models?.test(model.id) ?? true))
+  const service = mediaServiceAt(provider.baseURL)
+  return services.find(({ at = service, models }) => at === service && (models?.test(model.id) ?? true))
 }
 
 /** A model that its service tells to chat draws in its answers. */
 export function pictureApiOf(choice: ModelChoice): GenerationApi {
   const { api = 'auto', caps } = choice.model
-  return api === 'auto' && !caps?.chat && pictureServiceOf(choice)?.host ? 'openai' : api
+  return api === 'auto' && !caps?.chat && pictureServiceOf(choice)?.at ? 'openai' : api
 }
 
 export function pictureRatiosOf(choice: ModelChoice): string[] {

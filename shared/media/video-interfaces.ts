@@ -1,6 +1,7 @@
 import type { GenParams, VideoSpecParam } from '../chat/generation'
 import type { GenerationApi, ModelEntry, ProviderEntry } from '../models/providers'
 import * as templates from './builtin-templates'
+import { mediaServiceAt } from './media-services'
 
 /** How services are asked for videos, and what their models take. What a service itself lists goes before these limits. */
 
@@ -115,22 +116,14 @@ export function videoFamilyOf(api: GenerationApi, model: string): VideoFamily | 
   return interfaces[api]?.find(({ models }) => models?.test(model.toLowerCase()) ?? true)
 }
 
-const addresses: [address: RegExp, GenerationApi][] = [
-  [/volcengine|volces\.com|bytepluses\.com|byteplusapi\.com/, 'ark'],
-  [/dashscope|aliyuncs\.com|aliyun\.com/, 'dashscope'],
-  [/\/\/([\w.-]+\.)?openrouter\.ai(?=[:/]|$)/, 'openrouter'],
-  [/\/\/([\w.-]+\.)?siliconflow\.(cn|com)(?=[:/]|$)/, 'siliconflow'],
-  [/\/\/([\w.-]+\.)?(bigmodel\.cn|z\.ai)(?=[:/]|$)/, 'zhipu'],
-]
-
 /** The way to ask a service for videos: as the user set it, or as its address tells. */
 export function videoApiOf(
   { baseURL, preset }: Pick<ProviderEntry, 'baseURL' | 'preset'>,
   model: ModelEntry,
 ): GenerationApi {
   if (model.api && model.api !== 'auto') return model.api
-  const known = addresses.find(([address]) => address.test(baseURL.toLowerCase()))?.[1]
-  if (known || preset === 'volcengine') return known ?? 'ark'
+  const service = mediaServiceAt(baseURL) ?? (preset === 'volcengine' ? 'ark' : undefined)
+  if (service && service !== 'groq') return service
   // A service that lists the lengths of its videos speaks this interface.
   return model.caps?.video && model.caps.durations?.length ? 'openai' : 'auto'
 }

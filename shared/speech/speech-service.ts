@@ -1,6 +1,6 @@
 /** Who turns speech into text. Main process and pages decide it alike. */
-import { siteOf } from '../basics/addresses'
 import { anyOf } from '../basics/any-of'
+import { type MediaService, mediaServiceAt } from '../media/media-services'
 import type { ProviderEntry } from '../models/providers'
 import type { Settings } from '../settings/settings'
 
@@ -21,7 +21,6 @@ export const asrModelPattern = anyOf(
 )
 
 interface KnownService {
-  host: RegExp
   /** What it is asked for unless the user says otherwise. */
   model?: string
   /** Models that it has switched off, or is about to: `model` takes their place. */
@@ -32,16 +31,17 @@ interface KnownService {
   longest?: number
 }
 
-const knownServices: KnownService[] = [
-  { host: /(^|\.)openai\.com$/, model: 'gpt-transcribe', ended: /^(whisper|gpt-4o)-/ },
-  { host: /siliconflow\.(cn|com)$/, model: 'FunAudioLLM/SenseVoiceSmall' },
-  { host: /(^|\.)groq\.com$/, model: 'whisper-large-v3-turbo' },
-  { host: /(^|\.)aliyuncs\.com$/, byChat: true, longest: 230 },
-  { host: /(^|\.)(bigmodel\.cn|z\.ai)$/, longest: 30 },
-]
+const knownServices: Partial<Record<MediaService, KnownService>> = {
+  openai: { model: 'gpt-transcribe', ended: /^(whisper|gpt-4o)-/ },
+  siliconflow: { model: 'FunAudioLLM/SenseVoiceSmall' },
+  groq: { model: 'whisper-large-v3-turbo' },
+  dashscope: { byChat: true, longest: 230 },
+  zhipu: { longest: 30 },
+}
 
-export function knownSpeechService(baseURL: string): Omit<KnownService, 'host'> {
-  return knownServices.find(({ host }) => host.test(siteOf(baseURL))) ?? {}
+export function knownSpeechService(baseURL: string): KnownService {
+  const service = mediaServiceAt(baseURL)
+  return (service && knownServices[service]) ?? {}
 }
 
 /** Never picks the offline recogniser by itself. */
