@@ -1,6 +1,6 @@
 import { activeVariant, type Conversation } from '../../shared/chat/conversation'
 import { modelFacts } from '../../shared/models/model-facts'
-import { isMediaModel, isPictureModel, isVideoModelEntry, largestWholeVideo } from '../../shared/models/model-kinds'
+import { isChatModel, isPictureModel, isVideoModelEntry, largestWholeVideo } from '../../shared/models/model-kinds'
 import type { ModelChoice } from '../../shared/models/providers'
 import { translate } from '../../shared/texts/translate'
 import { WarningIcon } from '../kit/icons'
@@ -49,7 +49,7 @@ function warningFor(chips: PendingAttachment[], { model, provider }: ModelChoice
   if (watches && chips.some(({ kind, size }) => kind === 'video' && size > largestWholeVideo)) {
     return translate('视频太大，没法整个发给模型：它会看到其中几帧画面')
   }
-  if (has('audio') && !isMediaModel(model.id)) {
+  if (has('audio') && isChatModel(model)) {
     return translate('音频需要模型支持（如 Gemini、Qwen-Omni）；设好语音识别后，别的模型也能读到里面说的话')
   }
   return undefined

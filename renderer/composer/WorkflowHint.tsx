@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { isLocalEndpoint } from '../../shared/models/endpoints'
-import { isMediaModel } from '../../shared/models/model-kinds'
+import { isChatModel } from '../../shared/models/model-kinds'
 import type { ModelChoice } from '../../shared/models/providers'
 import { resolvePowerProfile } from '../../shared/settings/power'
 import { translate } from '../../shared/texts/translate'
@@ -61,7 +61,7 @@ const hints: Record<Hint, () => ReactNode> = {
 function useObstacle(choice: ModelChoice | undefined): Obstacle | null {
   const settings = useStore(state => state.settings)
   const mode = useStore(currentPowerMode) ?? undefined
-  if (!settings || !choice || isMediaModel(choice.model.id)) return null
+  if (!settings || !choice || !isChatModel(choice.model)) return null
   const { provider, model } = choice
   if (isLocalEndpoint(provider.baseURL, provider.preset)) return 'local'
   const agentsIn = (own: typeof mode) => resolvePowerProfile(settings, own, provider, model).agents

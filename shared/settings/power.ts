@@ -1,7 +1,7 @@
 import { clamp } from '../basics/values'
 import { type ContextWindow, resolveContextWindow } from '../models/context-window'
 import { isLocalEndpoint } from '../models/endpoints'
-import { isMediaModel } from '../models/model-kinds'
+import { isChatModel } from '../models/model-kinds'
 import type { ModelEntry, ProviderEntry } from '../models/providers'
 
 /** "save" keeps a turn cheap, "full" opens everything up. */
@@ -173,7 +173,7 @@ export function powerLimitsOf(
   model: ModelEntry,
 ): PowerLimits {
   const { mode, window, foldAt, steps, workSteps, budget } = power
-  const chats = !isMediaModel(model.id)
+  const chats = isChatModel(model)
   const sees = chats && model.vision
   return {
     mode,

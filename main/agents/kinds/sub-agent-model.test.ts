@@ -12,12 +12,26 @@ const provider = (id: string, baseURL: string, ...models: string[]): ProviderEnt
   baseURL,
   apiKey: `${id} key`,
   enabled: true,
-  models: models.map(name => ({ id: name, enabled: name !== 'off', vision: name.includes('4o') })),
+  models: models.map(name => ({
+    id: name,
+    enabled: name !== 'off',
+    vision: name.includes('4o'),
+    ...(name === 'ep-film' && { api: 'ark' }),
+  })),
 })
 const settings: Settings = {
   ...settingsDefaults,
   providers: [
-    provider('a', 'https://a.test/v1', 'gpt-4o-mini', 'openrouter/gpt-4o', 'claude-sonnet-4', 'dall-e-3', 'off'),
+    provider(
+      'a',
+      'https://a.test/v1',
+      'gpt-4o-mini',
+      'openrouter/gpt-4o',
+      'claude-sonnet-4',
+      'dall-e-3',
+      'ep-film',
+      'off',
+    ),
     provider('b', 'https://b.test/v1', 'claude-sonnet-4-5-20250929', 'gpt-5.2', 'qwq-32b', 'gpt-4o-mini'),
     provider('d', 'https://d.test/v1', 'kimi-k2-0905-preview', 'kimi-k2.5', 'mistral-large-2411', 'mistral-large'),
     provider('c', 'http://localhost:11434/v1', 'qwen3-coder'),
@@ -35,6 +49,7 @@ test.each([
   ['coder', undefined], // models on this computer only by their whole name
   ['qwen3-coder', 'c qwen3-coder'],
   ['dall-e', undefined],
+  ['ep-film', undefined],
   ['off', undefined],
   ['haiku', undefined], // its service has no key yet
 ])('the name "%s" means %s', (name, expected) => {

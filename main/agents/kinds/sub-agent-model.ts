@@ -3,7 +3,7 @@ import { type EffortLevel, effortRequestFields, pickEffort } from '../../../shar
 import { isLocalEndpoint, staysHere } from '../../../shared/models/endpoints'
 import { livingModels } from '../../../shared/models/model-choice'
 import { modelFacts } from '../../../shared/models/model-facts'
-import { isMediaModel } from '../../../shared/models/model-kinds'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
@@ -129,7 +129,7 @@ function nameIn(text: string | undefined): string | undefined {
 
 /** Presets bring models before the user has entered a key. */
 function chatModels(settings: Settings): ModelChoice[] {
-  return livingModels(settings).filter(({ provider, model }) => !isMediaModel(model.id) && !needsApiKey(provider))
+  return livingModels(settings).filter(({ provider, model }) => isChatModel(model) && !needsApiKey(provider))
 }
 
 function onlineModels(settings: Settings): ModelChoice[] {

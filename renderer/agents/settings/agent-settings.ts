@@ -1,6 +1,6 @@
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { enabledModels } from '../../../shared/models/model-choice'
-import { isMediaModel } from '../../../shared/models/model-kinds'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { AgentSettings } from '../../../shared/settings/settings'
@@ -24,7 +24,7 @@ export function useAgentModels(): ModelChoice[] {
   const providers = useStore(({ settings }) => settings?.providers) ?? []
   return enabledModels({ providers }).filter(
     ({ provider, model }) =>
-      !isMediaModel(model.id) && !isLocalEndpoint(provider.baseURL, provider.preset) && !needsApiKey(provider),
+      isChatModel(model) && !isLocalEndpoint(provider.baseURL, provider.preset) && !needsApiKey(provider),
   )
 }
 

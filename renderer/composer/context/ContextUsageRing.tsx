@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef, useState } from 'react'
 import type { ContextUsage } from '../../../shared/chat/turn-events'
-import { isMediaModel } from '../../../shared/models/model-kinds'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import { type ResolvedPower, resolvePowerProfile } from '../../../shared/settings/power'
 import { translate } from '../../../shared/texts/translate'
 import { useModelChoice } from '../../content/use-model-choice'
@@ -17,7 +17,7 @@ export const ContextUsageRing = memo(function ContextUsageRing() {
   const settings = useStore(state => state.settings)
   const mode = useStore(currentPowerMode)
   const usage = useStore(lastContextInfo)
-  if (!choice || !settings || isMediaModel(choice.model.id)) return null
+  if (!choice || !settings || !isChatModel(choice.model)) return null
   const power = resolvePowerProfile(settings, mode ?? undefined, choice.provider, choice.model)
   return <Ring usage={usage?.used ? usage : emptyUsage} power={power} />
 })

@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import { isMediaModel } from '../../../shared/models/model-kinds'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
 import { effectivePowerMode } from '../../../shared/settings/power'
 import type { Settings } from '../../../shared/settings/settings'
@@ -30,7 +30,7 @@ export const EffortChip = memo(function EffortChip() {
   const choice = useModelChoice()
   const settings = useStore(state => state.settings)
   const status = useStore(state => choice && cachedLocalStatus(choice, state))
-  if (!choice || !settings || isMediaModel(choice.model.id)) return null
+  if (!choice || !settings || !isChatModel(choice.model)) return null
   if (status === null && !choice.model.caps?.thinking) return null
   return <Chip choice={choice} settings={settings} />
 })

@@ -1,5 +1,5 @@
 import { enabledModels } from '../../../shared/models/model-choice'
-import { isMediaModel } from '../../../shared/models/model-kinds'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 import { ModelSelect } from '../../content/ModelSelect'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'
@@ -39,7 +39,7 @@ export function MemoryOptions() {
         <ModelSelect
           value={memory.model}
           usual={translate('自动')}
-          choices={enabledModels(settings).filter(({ model }) => !isMediaModel(model.id))}
+          choices={enabledModels(settings).filter(({ model }) => isChatModel(model))}
           onChange={model => patchSettings('memory', { model })}
         />
       </SettingRow>

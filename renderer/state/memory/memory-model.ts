@@ -1,7 +1,7 @@
 import type { Conversation } from '../../../shared/chat/conversation'
 import { staysHere } from '../../../shared/models/endpoints'
 import { livingModels, resolveModelChoice } from '../../../shared/models/model-choice'
-import { isChatModel, isMediaModel } from '../../../shared/models/model-kinds'
+import { isChatModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
@@ -17,7 +17,7 @@ export function memoryModelFor(settings: Settings, conversation: Conversation | 
   const chosen = livingModels(settings).find(
     ({ provider, model }) => provider.id === wanted?.providerId && model.id === wanted.model,
   )
-  if (chosen && !needsApiKey(chosen.provider) && !isMediaModel(chosen.model.id)) return chosen
+  if (chosen && !needsApiKey(chosen.provider) && isChatModel(chosen.model)) return chosen
   const own = modelBeside(settings, conversation)
   return own && !needsApiKey(own.provider) ? pickLightModel(own) : null
 }

@@ -13,7 +13,7 @@ import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { apiFormatOf } from '../../../shared/models/api-format'
 import { isLocalEndpoint, staysHere } from '../../../shared/models/endpoints'
 import { modelFacts } from '../../../shared/models/model-facts'
-import { isMediaModel, largestWholeVideo } from '../../../shared/models/model-kinds'
+import { isChatModel, largestWholeVideo } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
 import { powerLimitsOf, type ResolvedPower, resolvePowerProfile } from '../../../shared/settings/power'
 import type { Settings } from '../../../shared/settings/settings'
@@ -74,7 +74,7 @@ function historyWith(conversation: Conversation, target: ReplyTarget): Message[]
 
 export function turnFlagsOf({ conversation, settings, choice }: TurnBasis, { taskId }: Terms = {}): TurnFlags {
   const { provider, model } = choice
-  const chats = !isMediaModel(model.id)
+  const chats = isChatModel(model)
   const research = chats && conversation.research === true
   // Nobody sits by a scheduled run to switch the web on. Of a model on this computer, the user may want that all stays there.
   const isRun = taskId !== undefined && !staysHere(provider)
@@ -106,7 +106,7 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
   const { historyCap } = power
   const context = { settings, conversation, modelId: model.id, platform, flags, historyCap }
   const messages = buildChatMessages(history, { ...context, answer: conversation.messages[history.length] })
-  const earlier = isMediaModel(model.id) ? undefined : earlierPart(messagesLeftOut(history, context))
+  const earlier = isChatModel(model) ? earlierPart(messagesLeftOut(history, context)) : undefined
   const edit = asked && pictureEdit(asked)
   return {
     requestId,
@@ -129,8 +129,7 @@ export function buildChatRequest(given: Turn, options: RequestOptions = {}): Cha
     folders: taskId ? conversation.folders : allowedOf(conversation.folders, { settings }),
     memory: settings.memory.enabled && !conversation.noMemory,
     ...(conversation.noMemory && { incognito: true }),
-    ...(!isMediaModel(model.id) &&
-      chatFields(turn, resume ? historyWith(conversation, target) : history, asked, flags)),
+    ...(isChatModel(model) && chatFields(turn, resume ? historyWith(conversation, target) : history, asked, flags)),
     ...(earlier && { earlier }),
     ...(usedComputerRecently(history) && { computerUsed: true }),
     toolsBefore: toolsCalled(history),
