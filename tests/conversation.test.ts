@@ -357,6 +357,7 @@ test('a new chat closes what speaks of the old one, but takes the keyboard from 
   await expect.poll(dialogs).toBe(1)
   await page.keyboard.press('Control+n')
   await expect.poll(dialogs).toBe(0)
+  await page.locator('.composer textarea:focus').waitFor()
   await page.keyboard.press('1') // in the dialog it stands for "go back"
   expect(await page.locator('.composer textarea').inputValue()).toBe('1')
 
