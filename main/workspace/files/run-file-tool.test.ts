@@ -1053,7 +1053,7 @@ test('a search that finds nothing tells which folders it passed by, and looks in
   expect(inside.meta.count).toBe(1)
 })
 
-test.skipIf(process.getuid?.() === 0)('a search names the folders that are closed to it', async () => {
+test.skipIf(lacks.modes || process.getuid?.() === 0)('a search names the folders that are closed to it', async () => {
   const space = new Workspace({ 'open/a.txt': 'hay', 'closed/b.txt': 'needle' })
   chmodSync(space.path('closed'), 0)
   const { text } = await space.run('search_files', { query: 'needle' })
