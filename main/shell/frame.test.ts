@@ -82,15 +82,19 @@ test('a desktop without dialogs holds nobody who wants to quit', async () => {
   await expect.poll(() => platform.app.exited).toBe(0)
 })
 
-test('on macOS the program goes on without a window, which only hides while tasks are planned', async () => {
+test('on macOS the program goes on without a window, which only hides while tasks run or are planned', async () => {
   facts.platform = 'darwin'
   const { platform, program, window } = await start()
   expect(platform.app.menu?.map(item => item.role ?? item.label)).toEqual(['appMenu', 'editMenu', '视图', 'windowMenu'])
-  let planned = 1
-  program.work.add({ scheduled: () => planned })
-  window.close()
-  expect([window.visible, window.destroyed, platform.tray.icon]).toEqual([false, false, null])
-  planned = 0
+  const counts = { running: 0, scheduled: 0 }
+  program.work.add({ running: () => counts.running, scheduled: () => counts.scheduled })
+  for (const kind of ['running', 'scheduled'] as const) {
+    counts[kind] = 1
+    window.close()
+    expect([window.visible, window.destroyed, platform.tray.icon]).toEqual([false, false, null])
+    counts[kind] = 0
+    platform.app.emit('activated')
+  }
   window.close()
   await expect.poll(() => program.mainWindow()).toBeNull()
   platform.app.emit('activated')

@@ -152,9 +152,9 @@ export class MainWindow {
     const { quitting, tray, notices, work, settings } = this.services
     if (quitting.begun) return false
     if (facts.platform === 'darwin') {
-      // The program goes on without a window there. Only scheduled tasks need the page.
+      // The program goes on without a window there. But only the page can store answers, and begin scheduled tasks.
       const planned = work.count('scheduled') + work.count('wakeUps') > 0
-      const stays = planned && settings.current.background?.tray !== false
+      const stays = work.count('running') > 0 || (planned && settings.current.background?.tray !== false)
       if (stays) window.hide()
       return stays
     }
