@@ -136,6 +136,30 @@ test('a reload takes up a running answer: nothing is lost, nothing comes twice',
   expect(stored(convId)).toEqual(['hi', 'done: one two three', 'four', 'streaming: '])
 })
 
+test('a reload follows an answer that was taken up again, not the try that had failed before', async () => {
+  const failure = { type: 'error', kind: 'network', message: 'offline', detail: '' } as const
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'long task')
+  const { requestId, target } = request
+  const task = { requestId, target, step: 2, updatedAt: 0, ask: '', resumed: 0, left: 'failure', said: true }
+  practice.main.answers.tasksResumable = () => [task]
+  tell(request, text('half'), failure)
+  await pass()
+  await page.resumeTask(target as ReplyTarget)
+  await pass(1500)
+  const next = requests().at(-1) as ChatRequest
+  practice.live = [
+    { requestId, target, events: [text('half'), failure], seq: 2, ended: true },
+    { requestId: next.requestId, target, events: [text('more')], seq: 1, ended: false },
+  ]
+  const reloaded = await loadPage()
+  await pass()
+  expect(reloaded.getStoreState().streaming).toEqual({ [convId]: next.requestId })
+  practice.main.tell('onChatEvent', { requestId: next.requestId, seq: 2, ...done } as ChatEvent)
+  await pass()
+  expect(stored(convId)).toEqual(['long task', 'done: half|resume|more'])
+})
+
 test('an answer that ended during a reload is followed by what the user had still said into it', async () => {
   const { request, convId } = await ask(await loadPage(), 'hi')
   const { requestId, target } = request

@@ -32,7 +32,9 @@ export async function reattachLiveRequests(): Promise<void> {
   }))
   for (const reply of replies) {
     await loadConversation(reply.target.convId).catch(error => console.error('loading a conversation failed', error))
-    if (variantAt(reply.target)?.status === 'streaming') reattach(reply)
+    // One that had failed and was taken up again has several: only the last is writing it.
+    const isLast = reply === replies.findLast(({ target }) => target.variantId === reply.target.variantId)
+    if (isLast && variantAt(reply.target)?.status === 'streaming') reattach(reply)
     else catchUp(reply)
   }
 }
