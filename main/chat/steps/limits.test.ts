@@ -73,6 +73,9 @@ test('a service that wants to know the tools of earlier calls is told them in th
   const request = { model: 'practice-declarer', power: { ...power, steps: 1 } }
   expect(textIn(await chat.ask(`${rounds(1)} #then #say Enough.`, request))).toBe('Enough.')
   expect(chat.service.requests.at(-1)?.body).toMatchObject({ tools: [{}], tool_choice: 'none' })
+  const late = await chat.ask(`${rounds(1)} #then #say Enough. #call look {}`, request)
+  const steps = late.filter(({ type }) => type === 'tool_start' || type === 'tool_end')
+  expect(steps.at(-1)?.type).toBe('tool_end') // no card of a call that is never run
 })
 
 test('the same call is made twice, then refused, until a change makes it new', async () => {

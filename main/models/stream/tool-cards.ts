@@ -10,11 +10,12 @@ export class ToolCards {
   private readonly telling = new Postponed(() => this.flush(), argumentsEvery)
 
   constructor(
-    private readonly call: Pick<ModelCall, 'tools' | 'emit'>,
+    private readonly call: Pick<ModelCall, 'tools' | 'noCalls' | 'emit'>,
     /** Tools of the service that have cards too. */
     more: readonly string[] = [],
   ) {
-    this.names = new Set([...call.tools.flatMap(tool => (tool.type === 'function' ? tool.function.name : [])), ...more])
+    const names = call.tools.flatMap(tool => (tool.type === 'function' ? tool.function.name : []))
+    this.names = new Set(call.noCalls ? [] : [...names, ...more]) // one that is made all the same never runs
   }
 
   has(name: string): boolean {
