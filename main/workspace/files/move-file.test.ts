@@ -56,3 +56,18 @@ test('on macOS, whose disks ignore letter case, a file can be spelt anew', async
   runOn('darwin')
   expect(await rename()).toMatchObject({ ok: true })
 })
+
+test('a folder that comes back from another drive also gets back what its files held', async () => {
+  const space = new Workspace({ 'folder/a.txt': 'old' })
+  const { rename: move } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')
+  const isOnStick = (path: unknown) => String(path).startsWith(space.path('stick'))
+  vi.mocked(rename).mockImplementation(async (from, to) => {
+    if (isOnStick(from) !== isOnStick(to)) throw Object.assign(new Error('other drive'), { code: 'EXDEV' })
+    return move(from, to)
+  })
+  const moved = await space.run('move_file', { from: 'folder', to: 'stick/folder' })
+  const edited = await space.run('write_file', { path: 'stick/folder/a.txt', content: 'new' })
+  const { backupDir, trash } = space.context
+  const { skipped } = await putBack([moved.meta, edited.meta], {}, { backupDir, trash, folders: [space.root] })
+  expect([skipped, space.read('folder/a.txt')]).toEqual([[], 'old'])
+})

@@ -37,11 +37,18 @@ export async function backupFile({ backupDir }: { backupDir: string }, path: str
 /** What a copy holds, as `versionAt`. Fails where it is no longer what was saved. Those of earlier versions don't tell. */
 export async function wholeVersion(copy: string): Promise<string | null> {
   const version = await versionAt(copy)
-  const [, saved] = /^\d+(?:-[a-z\d]+)?_([\da-f]{16})-/.exec(basename(copy)) ?? []
+  const saved = savedIn(copy)
   if (saved && version && ![version, hashOfFiles([['', version]]), hashOfFiles([])].includes(saved))
     throw new Error(translate('备份已损坏，什么都没有改动'))
   return version
 }
+
+/** Whether a copy was made of a file that held this, by its `contentHash`. True where its name doesn't tell. */
+export function mayHold(copy: string, hash: string): boolean {
+  return [undefined, hashOfFiles([['', hash]])].includes(savedIn(copy))
+}
+
+const savedIn = (copy: string) => /^\d+(?:-[a-z\d]+)?_([\da-f]{16})-/.exec(basename(copy))?.[1]
 
 /** Tells whether a path is still what it was: of a file its `contentHash`. Null where nothing can be read. */
 export async function versionAt(path: string): Promise<string | null> {

@@ -1,5 +1,6 @@
 import { dirname, join, relative } from 'node:path'
 import { comparablePath, liesWithin } from '../../shell'
+import { mayHold } from './backups'
 import type { Change } from './changes'
 
 /** What belongs at a path once changes are taken back. */
@@ -11,6 +12,8 @@ export interface Goal {
   moves?: boolean
   /** Copies of what it held, the oldest first. */
   copies: string[]
+  /** Somebody has worked on it between the changes. */
+  hasOthers?: boolean
   /** Nothing belongs here. A folder that was only made goes when it is empty. */
   gone?: 'always' | 'empty' | undefined
   /** Newest first. */
@@ -55,6 +58,8 @@ export class Goals {
       return
     }
     if (after) this.left.push({ place: goal.now ?? path, after })
+    const [next] = goal.copies
+    if (after && next && !mayHold(next, after)) goal.hasOthers = true
     if (dir) goal.changes.push(...this.replace(this.takeBelow(path)))
     if (!created) this.replace([goal])
     if (op === 'delete' || (goal.gone && !created)) goal.now = undefined

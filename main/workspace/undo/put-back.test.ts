@@ -115,6 +115,28 @@ test('where the user has worked since, nothing is touched until he agrees, and h
   expect(copies.some(copy => copy.endsWith('added.txt'))).toBe(true)
 })
 
+test('he is also asked where he has worked on a moved file, or between two changes', async () => {
+  const space = new Workspace({ 'a.txt': 'a', 'b.txt': 'b' })
+  const changes = [(await space.run('move_file', { from: 'a.txt', to: 'moved.txt' })).meta]
+  for (const text of ['first', 'second']) {
+    for (const path of ['moved.txt', 'b.txt'])
+      changes.push((await space.run('write_file', { path, content: text })).meta)
+    if (text === 'first') space.write('b.txt', 'mine')
+  }
+  space.write('moved.txt', 'mine')
+  const before = filesIn(space)
+  expect([(await undoIn(space)(changes, {})).changedSince.sort(), filesIn(space)]).toEqual([['a.txt', 'b.txt'], before])
+})
+
+test('a moved file that has gone holds up no other one', async () => {
+  const space = new Workspace({ 'a.txt': 'a', 'folder/b.txt': 'b' })
+  const changes = [(await space.run('delete_file', { path: 'folder' })).meta]
+  changes.push((await space.run('move_file', { from: 'a.txt', to: 'folder/a.txt' })).meta)
+  rmSync(space.path('folder/a.txt'))
+  expect((await undoIn(space)(changes)).skipped).toEqual([['a.txt', '移动后的文件不在了']])
+  expect(filesIn(space)).toEqual(['folder/b.txt: b'])
+})
+
 test('after a command that took long, the user is always asked', async () => {
   const space = new Workspace({ 'a.txt': 'old' })
   const { meta } = await space.run('write_file', { path: 'a.txt', content: 'new' })

@@ -110,7 +110,10 @@ class PutBack {
   /** The copy of what lies at a path. `from`: where it lay when it was copied. Nobody may have worked on it since. */
   private async copyOf(path: string, from = path): Promise<Copy> {
     const copy = this.copies.get(from)
-    const isSame = copy?.isFolder || copy?.version === versionOf(await lstat(path, { bigint: true }))
+    const isSame =
+      copy?.isFolder ||
+      copy?.version === versionOf(await lstat(path, { bigint: true })) ||
+      (copy?.hash && copy.hash === (await versionAt(path))) // it has come from another drive
     if (!copy || !isSame) throw new Error(translate('之后又被改过'))
     return copy
   }
@@ -126,7 +129,7 @@ class PutBack {
     )
     if (!step.trashed) {
       if (isFolder) backup = (await this.copy(path)).backup // somebody may have worked in it since
-      await rm(path, { recursive: true })
+      await rm(path, { recursive: isFolder })
     }
     this.opposite.push({ op: 'write', path, backup, ...(isFolder && { dir: true }), at: this.at })
   }

@@ -77,10 +77,11 @@ export class Steps {
       const above = placeOf(dirname(path))
       return above && join(above, basename(path))
     }
-    for (const step of this.all) {
-      if (step.now) step.now = placeOf(step.now) || step.now
-      if (step.now === step.path) step.moves = false
-    }
+    await this.each(this.all, async step => {
+      const now = step.now && (placeOf(step.now) || step.now)
+      step.now = now && (await isThere(now)) ? now : undefined
+      if (now === step.path) step.moves = false
+    })
     for (const { place, after } of this.goals.left) {
       const now = comparablePath(placeOf(place) || place)
       this.left.set(now, (this.left.get(now) ?? new Set()).add(after))
@@ -95,9 +96,10 @@ export class Steps {
     for (const step of this.all)
       step.inWay = step.inWay.filter(place => !inWay.has(goesWith(place)) && open.delete(comparablePath(place)))
     const { took = 0 } = this.options
-    await this.each(this.all, async ({ changes, inWay, file, alone }) => {
+    await this.each(this.all, async ({ changes, inWay, file, alone, hasOthers }) => {
       for (const place of file && !alone ? [...inWay, file] : inWay) {
-        if (took > momentMs || !(await this.isAsLeft(place))) this.changedSince.add(changes.at(-1)?.named ?? place)
+        if (took > momentMs || hasOthers || !(await this.isAsLeft(place)))
+          this.changedSince.add(changes.at(-1)?.named ?? place)
       }
     })
   }
@@ -118,8 +120,7 @@ export class Steps {
   }
 
   private async lookAt(step: Step): Promise<void> {
-    const { path, now, moves, gone, copies, inWay } = step
-    const thing = now !== undefined && (await isThere(now)) ? now : undefined
+    const { path, now: thing, moves, gone, copies, inWay } = step
     const there = this.spotOf(path)
     const spot = there && !this.leaving.has(comparablePath(there)) && (await isThere(there)) ? there : undefined
     const place = thing ?? spot
@@ -169,9 +170,12 @@ export class Steps {
 
   /** Whether it is what the changes have left. Empty folders are nobody's work. */
   private async isAsLeft(place: string): Promise<boolean> {
-    if (this.leaving.has(comparablePath(place)) || (await this.isLeft(place))) return true
+    if (await this.isLeft(place)) return true
     if (!(await isFolder(place))) return false
-    for (const name of await readdir(place)) if (!(await this.isAsLeft(join(place, name)))) return false
+    for (const name of await readdir(place)) {
+      const path = join(place, name)
+      if (!this.leaving.has(comparablePath(path)) && !(await this.isAsLeft(path))) return false
+    }
     return true
   }
 

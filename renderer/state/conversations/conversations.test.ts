@@ -130,6 +130,38 @@ test('with a change, what came later in the same file counts as taken back', asy
   // A model that is at work in the chat hears it.
   const line = expect.stringMatching(/^Edited \/1\.ts .*\(the user undid this change later\. .*undone-last version/)
   expect(practice.main.callsOf('chatUndone')).toEqual([[id, Object.fromEntries(keys.map(key => [key, line]))]])
+
+  // Going back must not stop at a version between the two: the file has been without them since.
+  await page.sendMessage('again')
+  await pass(10)
+  editFile('/1.ts')
+  await page.rewindTo(id, opened(page).messages[0]?.id ?? '', 'code')
+  const [changes = []] = callsOfPutBack().at(-1) ?? []
+  expect(changes.filter(({ undoneAt }) => !undoneAt).map(({ path }) => path)).toEqual(['/2.ts', '/1.ts'])
+})
+
+test.each([
+  ['move', undefined, [true, false]],
+  ['move', '/copy', [true, true]],
+  ['delete', '/copy', [true, true]],
+])('when an undone %s has replaced a newer file (%s), that one’s card is undone, too', async (op, copy, undone) => {
+  const page = await loadPage()
+  page.newChat()
+  for (const change of [
+    { op, to: '/2.ts' },
+    { op: 'write', created: true },
+  ]) {
+    await page.sendMessage('go on')
+    await pass(10)
+    const meta = { kind: 'fs', path: '/1.ts', at: Date.now(), ...change }
+    const start = { type: 'tool_start', id: 'call', name: 'tool', args: '' } as const
+    answer(start, { type: 'tool_end', id: 'call', ok: true, meta })
+    await pass(10)
+  }
+  isPutBack({ done: [{ path: '/1.ts', ...(copy && { copy }) }] })
+  const [first] = edits(page)
+  if (first) await page.undoCall(opened(page).id, first)
+  expect(edits(page).map(isUndone)).toEqual(undone)
 })
 
 /** All that was asked for is as it was before. */
@@ -195,6 +227,12 @@ test('a rewind takes back files and messages, and can itself be taken back', asy
   await page.rewindTo(id, idOf(conversation, 2), 'code')
   await page.rewindTo(id, idOf(conversation, 2), 'code')
   expect(pathsPutBack().at(-1)).toEqual(['/3.ts']) // it can be tried again
+
+  // An older notice would undo what its text doesn't name.
+  isPutBack()
+  for (const index of [4, 2]) await page.rewindTo(id, idOf(conversation, index), 'conversation')
+  const offers = page.getStoreState().toasts.filter(({ action, leaving }) => action && !leaving)
+  expect(offers.map(({ text }) => text)).toEqual([expect.stringContaining('q2')])
 })
 
 test('before an undo touches files, its cards are those of changes again, and it lasts until all is done', async () => {

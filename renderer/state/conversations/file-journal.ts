@@ -27,7 +27,10 @@ export function fileChangesAfter({ messages }: Conversation, index: number): Fil
   const after = work.steps.filter(isAfter(work, index))
   const changes = changesBy(after)
   return {
-    changes: withUndone([...changes.map(({ entry }) => entry), ...undoneBelow(after, changes)], work.steps),
+    changes: withUndone(
+      changes.map(({ entry }) => entry),
+      work.steps,
+    ),
     calls: changes.map(({ call, entry: { path } }) => ({ key: callKey(call), path })),
     files: [...lastTouches(changes).keys()],
     commands: after.filter(({ call }) => toolMeta<CommandMeta>(call, 'cmd') && call.status !== 'denied').length,
@@ -52,16 +55,6 @@ function withUndone(changes: RewindEntry[], steps: Step[]): RewindEntry[] {
   return [...changes, ...undone].sort((a, b) => a.at - b.at)
 }
 
-/** Edits that the user took back by themselves: the copies from before later changes still have them. */
-function undoneBelow(steps: Step[], changes: Change[]): RewindEntry[] {
-  return steps.flatMap(({ call, at }) => {
-    const meta = toolMeta<FileChangeMeta>(call, 'fs')
-    const isBelow = changes.some(later => later.at >= at && later.entry.path === meta?.path)
-    const isMeant = meta?.op === 'edit' && meta.undone && isBelow
-    return (isMeant && rewindEntry({ ...meta, undone: false }, at)) || []
-  })
-}
-
 /**
  * The calls whose changes are gone when one is taken back, by their keys: a file that is as it was before lacks all that
  * came later, too.
@@ -71,14 +64,12 @@ export function goneWith(call: ToolPart, conversation: Conversation | undefined)
   const changes = conversation ? changesBy(workIn(conversation.messages).steps) : []
   const place = changes.findIndex(one => callKey(one.call) === key)
   const later = place < 0 ? [] : changes.slice(place)
-  const taken = later.filter(one => callKey(one.call) === key && contentChanges.includes(one.entry.op))
+  const taken = later.filter(one => callKey(one.call) === key)
   const isGone = ({ entry }: Change) =>
-    taken.some(one => one.entry.path === entry.path) && [...contentChanges, 'delete'].includes(entry.op)
+    taken.some(one => one.entry.path === entry.path) && ['write', 'edit', 'delete'].includes(entry.op)
   const left = new Set(later.filter(one => !isGone(one)).map(one => callKey(one.call))) // a command may change several
   return new Set([key, ...later.map(one => callKey(one.call)).filter(other => !left.has(other))])
 }
-
-const contentChanges: RewindEntry['op'][] = ['write', 'edit']
 
 /** A message that the user has sent. */
 export interface UserTurn {

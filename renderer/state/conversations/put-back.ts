@@ -59,7 +59,8 @@ export async function undoCall(convId: string, call: ToolPart): Promise<void> {
   showToast(text, lostMore ? 'info' : 'success', { life: Math.max(2600, 100 * text.length) })
   const [only, ...others] = done
   const replaced = (others.length === 0 && only?.replaced) || null
-  markFileChangeUndone(convId, call, { replaced, isAsBefore: !done.some(({ alone }) => alone) })
+  const isAsBefore = first.op === 'move' ? only?.copy !== undefined : !done.some(({ alone }) => alone)
+  markFileChangeUndone(convId, call, { replaced, isAsBefore })
 }
 
 function undoneText({ alone, copy = '', trashed }: UndonePath, what: keyof typeof undoneTexts): string {
