@@ -363,6 +363,30 @@ test('arguments that were cut off reach the tool, but no later request', async (
   expect(result?.content).toMatch(/cut o/)
 })
 
+test('a call that has lost a part on its way is not run, even if the rest fits together', async () => {
+  const write = vi.fn()
+  const chat = await startChat({ families: [familyOf({ write_file: write })] })
+  const { fetch } = chat.program.platform.net
+  const pieces = ['{"text": "one, ', 'two, ', 'three"}'].map((args, i) => {
+    const call = {
+      index: 0,
+      ...(i === 0 && { id: 'a' }),
+      function: { ...(i === 0 && { name: 'write_file' }), arguments: args },
+    }
+    const line = `data: ${JSON.stringify({ choices: [{ delta: { tool_calls: [call] } }] })}`
+    return `${i === 1 ? line.slice(0, -9) : line}\n\n`
+  })
+  chat.program.platform.net.fetch = async () => {
+    chat.program.platform.net.fetch = fetch
+    return new Response(`${pieces.join('')}data: [DONE]\n\n`)
+  }
+  expect((await chat.ask('#say Done.')).at(-1)).toMatchObject({
+    type: 'error',
+    message: expect.stringMatching('丢了一段'),
+  })
+  expect(write).not.toHaveBeenCalled()
+})
+
 test.each([
   ['before the service answers', '#open #hang', () => true],
   ['in the middle of the text', '#say So far #hang', event => event.type === 'text'],

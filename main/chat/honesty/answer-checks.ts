@@ -2,7 +2,7 @@ import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { onlyLooks } from '../../../shared/tools/tool-facts'
-import { clipForLog } from '../../models'
+import { clipForLog, damagedText } from '../../models'
 import { log } from '../../shell'
 import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
 import { generateInsteadOfChat } from '../media/media-roads'
@@ -122,10 +122,6 @@ const breaks: [reason: RegExp, notice: () => string][] = [
   [/context_window|model_length/, () => translate('对话太长，超出了模型能处理的长度。')],
   [/error|insufficient_system/, () => translate('模型服务暂时出了问题，稍后再试一次。')],
 ]
-
-function damagedText(): string {
-  return translate('回答在路上丢了一段：中间可能有代理截断了太长的行。可以再试一次，或者让代理不要改动这个服务的内容。')
-}
 
 /** An answer that was cut off looks finished, and one that was all thinking looks like none. */
 export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void {

@@ -88,6 +88,13 @@ export function isEnd(line: string): boolean {
   return /^data: *\[DONE\]/.test(line)
 }
 
+export function damagedText(): string {
+  return translate('回答在路上丢了一段：中间可能有代理截断了太长的行。可以再试一次，或者让代理不要改动这个服务的内容。')
+}
+
+/** An event with a part of a call's arguments. */
+const ofCall = /"tool_calls":|"partial_json":/
+
 /** The JSON in server-sent events. Proxies cut long lines: into several, which are joined here, or for good. */
 export class EventReader {
   /** A part of the answer has never arrived. */
@@ -99,11 +106,12 @@ export class EventReader {
     return this.begun !== ''
   }
 
-  /** Undefined as long as nothing is whole. */
+  /** Undefined as long as nothing is whole. Throws where a call has lost a part: a file might be written without it. */
   read(line: string): unknown {
     const data = eventData(line)
     const alone = data === null ? undefined : jsonIn(data)
     if (alone !== undefined || !line.trim() || isEnd(line)) {
+      if (ofCall.test(this.begun)) throw new Error(damagedText())
       this.isDamaged ||= this.isOpen
       this.begun = ''
       return alone
