@@ -12,7 +12,11 @@ import type { WorkflowServices } from '../services'
 const agentsNamed = 20
 
 /** Tells the card, and the assistant unless it has stopped the run itself or nobody is left to tell. */
-export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { registry } }: WorkflowServices): void {
+export async function reportWorkflowEnd(
+  run: WorkflowRun,
+  card: ToolCard,
+  { agents: { registry } }: WorkflowServices,
+): Promise<void> {
   const { view } = run
   const { id, convId, name, description, status, agents, tokens, error, phases } = view
   const countOf = (end: 'failed' | 'stopped') => phases.reduce((sum, phase) => sum + phase[end], 0)
@@ -25,6 +29,8 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
     ...(stopped > 0 && { stopped }),
     ...(error && { error: error.slice(0, 200) }),
   } satisfies WorkflowToolMeta)
+  // Only then does one that was cut off tell what it has left.
+  if (run.agents.some(({ isApart, outcome }) => isApart && outcome === 'stopped')) await run.settled()
   const report = lossesOf(run) + changesLeftBy(run) + newsOf(run, view)
   run.folder.keepReport(report)
   if (run.stoppedBy && run.stoppedBy !== 'user') return
@@ -106,9 +112,10 @@ function lossesOf(run: WorkflowRun): string {
 /** Of those that found nothing before, the failure tells. */
 const ranOutIn = ({ agents }: WorkflowRun) => agents.filter(({ ranOut, outcome }) => ranOut && outcome === 'done')
 
-/** A value of a given form can't say where its agent has worked, and none says nothing. */
-function changesLeftBy({ agents }: WorkflowRun): string {
-  const notes = agents.flatMap(({ label, left }) => (left ? `${label}: ${left}` : []))
+/** A script may hand on what an agent said of them, or only count its agents. */
+function changesLeftBy({ agents, resultText }: WorkflowRun): string {
+  const isTold = (left: string) => [left, JSON.stringify(left).slice(1, -1)].some(text => resultText.includes(text))
+  const notes = agents.flatMap(({ label, left }) => (isTold(left) ? [] : `${label}: ${left}`))
   return notes.length > 0 ? `The result doesn't tell of changes that agents have made apart:${linesOf(notes)}\n\n` : ''
 }
 

@@ -30,7 +30,7 @@ function resultOf({ text, failure, stopped, worktreeNote }: AgentJobEnd, answer:
     return failed(answer.error ?? failure ?? 'it ended without handing back a structured result')
   }
   if (failure || !text) return failed(failure ?? 'it ended without a result')
-  return { value: worktreeNote ? `${text}\n\n${worktreeNote}` : text }
+  return { value: worktreeNote ? `${text}\n\n${worktreeNote}` : text, left: worktreeNote }
 }
 
 interface Place {

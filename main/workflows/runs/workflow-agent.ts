@@ -16,7 +16,7 @@ export interface AgentRequest extends AgentTask {
 export interface AgentOutcome {
   value: unknown
   error?: string
-  /** Where its changes lie, when its value can't say it. */
+  /** Where its changes lie, if not among the user's files. */
   left?: string
   /** The task's tokens were used up before it was done. */
   ranOut?: boolean

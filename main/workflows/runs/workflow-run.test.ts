@@ -54,13 +54,23 @@ test('a script hands out its tasks, and its result comes back to the card, the d
   expect(flows.events().filter(({ type }) => type === 'agent')).toEqual([])
 })
 
-test('the assistant is told where an agent has changed files whose result can’t say it', async () => {
+test('the assistant is told where agents have changed files apart, when the result doesn’t say it', async () => {
   const flows = await startWorkflows({ folder: repositoryOf({ 'a.txt': '' }) })
-  const task = `${call('write_file', { path: 'b.txt', content: 'new' })} ${call('structured_output', { value: 1 })}`
-  const options = "{ label: 'Fix', isolation: 'worktree', schema: { type: 'integer' } }"
-  const { result, note } = await flows.run(workflow(`return agent(${JSON.stringify(task)}, ${options})`))
-  expect(result).toBe('1')
-  expect(note).toMatch(/made apart:\n- Fix: \[It worked in an isolated git worktree.*: b\.txt\./)
+  const write = call('write_file', { path: 'b.txt', content: 'new' })
+  const fix = (task: string, more = '') => `agent(${json(task)}, { label: 'Fix', isolation: 'worktree', ${more} })`
+  const told = /made apart:\n- Fix: \[It worked in an isolated git worktree.*: b\.txt\./
+  const handBack = `${write} ${call('structured_output', { value: 1 })}`
+  const typed = await flows.run(workflow(`return ${fix(handBack, "schema: { type: 'integer' }")}`))
+  expect([typed.result, typed.note]).toEqual(['1', expect.stringMatching(told)])
+  const counted = await flows.run(workflow(`return [await ${fix(`${write} #then #say Done.`)}].length`))
+  expect([counted.result, counted.note]).toEqual(['1', expect.stringMatching(told)])
+  const whole = await flows.run(workflow(`return [await ${fix(`${write} #then #say Done.`)}]`))
+  expect(whole.note).not.toContain('made apart')
+
+  await flows.results(workflow(`return ${fix(`${write} #then #hang`)}`))
+  await expect.poll(async () => (await flows.agent(1))?.calls).toMatchObject([{ status: 'done' }])
+  await flows.act('stop')
+  expect(await flows.news(1)).toMatchObject([{ kind: 'stopped', text: expect.stringMatching(told) }])
 })
 
 test('a mistake in the script that costs it items does not pass for an empty result', async () => {
