@@ -6,7 +6,7 @@ import type { ProviderEntry } from '../../../shared/models/providers'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { AddressError, HttpError, isHtmlPage, isStrayPage, serverErrorText } from './http-error'
 import { describeRequestError, errorMessage, strayPageText, technicalReason } from './provider-errors'
-import { isSpendLimit, type RefusalKind, refusalKind, refusalNames } from './refusal-kind'
+import { isSpendLimit, type RefusalKind, refusalKind, refusalNames, wrongRegion } from './refusal-kind'
 
 /** What the user is told of the request that failed. */
 interface FailedRequest {
@@ -192,11 +192,15 @@ const rules: Rule[] = [
   {
     kind: 'closed',
     refusal: 'access',
-    when: ({ names }) => /(privacy|region)restricted/.test(names),
-    message: ({ name, names }) =>
-      names.includes('region')
-        ? translate('{0}在你所在的地区不能用，换一个模型试试。', name)
-        : translate('按你账户里的隐私设置，没有服务商能提供{0}。到服务的网站放宽设置，或者换一个模型。', name),
+    when: ({ body }) => wrongRegion.test(body),
+    message: ({ name }) => translate('{0}在你所在的地区不能用，换一个模型试试。', name),
+  },
+  {
+    kind: 'closed',
+    refusal: 'access',
+    when: ({ names }) => names.includes('privacyrestricted'),
+    message: ({ name }) =>
+      translate('按你账户里的隐私设置，没有服务商能提供{0}。到服务的网站放宽设置，或者换一个模型。', name),
   },
   {
     kind: 'auth',
