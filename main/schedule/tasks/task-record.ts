@@ -98,7 +98,9 @@ export function changedTask(
   const changed = { ...task, ...optionsIn(changes), ...{ name, prompt, schedule, enabled, updatedAt: now } }
   if (old && changed.mode !== old.mode) delete changed.modeIsLimit // the user has chosen another
   const isResumed = enabled && old?.enabled === false
-  const limits = { ...(!isResumed && old?.limits), ...limitsIn(changes.limits) }
+  const before: TaskLimits = (!isResumed && old?.limits) || {}
+  const limits = { ...before, ...limitsIn(changes.limits) }
+  if (limits.except?.length) limits.except = [...new Set([...(before.except ?? []), ...limits.except])]
   if (Object.keys(limits).length > 0) changed.limits = limits
   else delete changed.limits
   if (old && hasSameTimes(old, changed)) return changed

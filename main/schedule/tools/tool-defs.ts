@@ -74,7 +74,7 @@ const schedule = () => ({
 const limits = {
   from: text('"YYYY-MM-DD HH:MM": no run before.'),
   until: text('No run after.'),
-  except: list(text(), 'Days without a run, "YYYY-MM-DD".'),
+  except: list(text(), 'Days without a run, "YYYY-MM-DD", besides earlier ones (forgotten when it is resumed).'),
 }
 
 const description = text('Optional: a one-line summary for the list, which shows the time by itself.')

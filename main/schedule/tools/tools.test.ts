@@ -168,6 +168,25 @@ test('a model that moves a task hears what its description still says, and can c
   expect(s.tasks.list()[0]?.description).toBe('Weekly')
 })
 
+test('days without a run join the earlier ones, until the task is paused and resumed', async () => {
+  const s = withTools()
+  await s.call('scheduled_task_create', { name: 'Log', prompt: 'Read', schedule: { kind: 'daily', time: '16:00' } })
+  const [{ id = '' } = {}] = s.tasks.list()
+  const changes = [
+    { except: ['2025-06-02'] },
+    { except: ['2025-06-03'] },
+    { except: [] },
+    { enabled: false },
+    { enabled: true },
+  ]
+  const next: (string | undefined)[] = []
+  for (const change of changes) {
+    const answer = await s.call('scheduled_task_update', { id, ...change })
+    next.push(/next run \S+-(\d+)/.exec(answer?.text ?? '')?.[1])
+  }
+  expect(next).toEqual(['03', '04', '04', undefined, '02'])
+})
+
 test("the card of a task for one time knows that time, also while it is paused: its words' tomorrow passes", async () => {
   const plan = { name: 'Dentist', prompt: 'Go', schedule: { kind: 'once', at: '2025-06-03 09:00' }, enabled: false }
   const moment = { nextAt: at('2025-06-03 09:00'), recurring: false }
