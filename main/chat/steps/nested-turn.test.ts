@@ -263,6 +263,28 @@ test('a task that waited for its tools when the program ended begins anew, with 
   expect(said).toMatch(/Hi.*In French/)
 })
 
+test('a task that is stopped before it has gone on keeps its steps for what the user says next', async () => {
+  const slow = { ...familyOf({}), offer: () => new Promise<never>(() => {}) }
+  const chat = await startChat({ families: [slow] })
+  const call = { id: 'call', type: 'function' as const, function: { name: 'look', arguments: '{}' } }
+  const target = { convId: 'conversation', msgId: 'message', variantId: 'variant' }
+  chat.program.checkpoints.save({
+    v: 1,
+    ...{ requestId: 'old', convId: 'conversation', target, model: 'practice-large', ask: '' },
+    ...{ step: 1, taskStart: 0, updatedAt: 1 },
+    messages: [
+      { role: 'user', content: 'Look' },
+      { role: 'assistant', content: null, tool_calls: [call] },
+      { role: 'tool', tool_call_id: 'call', content: 'a lake' },
+    ],
+  })
+  const id = await chat.send('Look', { resume: 'old' })
+  await chat.page.invoke('chat:abort', id)
+  expect((await chat.until(id)).at(-1)?.type).toBe('aborted')
+  expect(JSON.stringify(chat.program.checkpoints.stepsOf(target))).toContain('a lake')
+  expect(chat.service.requests).toEqual([])
+})
+
 test('a picture that the program’s end cut off is not ordered again without the user', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'chat-'))
   onTestFinished(() => rmSync(dataDir, { recursive: true, force: true }))

@@ -48,13 +48,13 @@ async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   saveBeginning(turn)
   await setUpTurn(turn)
   await giveWay()
-  if (turn.signal.aborted) return { type: 'aborted' }
   turn.dialogue.beginTask()
   bringBackSteps(turn)
   resumeTask(turn)
   turn.dialogue.rewrite(messages => withOwnThoughts(messages, thinkerOf(turn)))
   leaveOutRefusedPictures(turn)
-  const end = (await generateDirectly(turn)) ?? (await runSteps(turn))
+  const made = turn.signal.aborted ? null : await generateDirectly(turn)
+  const end = made ?? (await runSteps(turn))
   if (end.type === 'aborted') keepStoppedTask(turn)
   if (end.type === 'error' && end.kind === 'empty') keepFailedTask(turn, '') // at its last step it was still at work
   if (end.type === 'done') {
