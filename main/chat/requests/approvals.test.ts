@@ -70,6 +70,22 @@ test('what has to be asked every time is never remembered', async () => {
   }
 })
 
+test('what a page asks while a step on it waits for its answer is asked after that', async () => {
+  const approvals = new Approvals(noTasks)
+  const { who, events } = asker()
+  const questions = ['Pay?', 'Still there?', 'Sure?'].map(title =>
+    approvals.approve(who, 'call', { ...command, title }),
+  )
+  for (const [i, question] of questions.entries()) {
+    await vi.waitFor(() =>
+      expect(approvals.answer('request', 'call', i === 1 ? 'deny' : 'allow', undefined)).toBe(true),
+    )
+    await expect(question).resolves.toBe(i !== 1)
+  }
+  const asked = events.flatMap(event => (event.type === 'tool_wait' ? event.approval.title : []))
+  expect(asked).toEqual(['Pay?', 'Still there?', 'Sure?'])
+})
+
 test('any other word than a yes is a no, and so is a stop', async () => {
   const approvals = new Approvals(noTasks)
   const { who, events, stop } = asker()

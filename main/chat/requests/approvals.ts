@@ -31,6 +31,7 @@ export interface TaskConsents {
 
 interface Waiting extends OpenQuestion {
   convId: string
+  answering: Promise<ApprovalAnswer>
   resolve(answer: ApprovalAnswer): void
 }
 
@@ -79,23 +80,26 @@ export class Approvals {
     }
   }
 
-  /** Always asks. A turn that is stopped meanwhile has its answer: no. */
+  /**
+   * Always asks. A turn that is stopped meanwhile has its answer: no. A card holds one question at a time: a page may ask
+   * something while a step on it still waits for the user's word.
+   */
   async ask(asker: Asker, callId: string, request: ApprovalRequest): Promise<ApprovalAnswer> {
     const { requestId, convId, signal, emit } = asker
-    if (signal.aborted) return denied // a question on a card that has ended would stay there
     const key = keyOf(requestId, callId)
-    const answering = new Promise<ApprovalAnswer>(resolve => {
-      const stop = () => resolve(denied)
-      signal.addEventListener('abort', stop, { once: true })
-      const take = (given: ApprovalAnswer) => {
-        signal.removeEventListener('abort', stop)
-        resolve(given)
-      }
-      this.waiting.set(key, { requestId, convId, callId, approval: request, resolve: take })
-      emit({ type: 'tool_wait', id: callId, approval: request })
+    for (let other = this.waiting.get(key); other; other = this.waiting.get(key)) await other.answering
+    if (signal.aborted) return denied // a question on a card that has ended would stay there
+    let resolve: Waiting['resolve'] = () => {}
+    const answering = new Promise<ApprovalAnswer>(take => {
+      resolve = take
     })
+    const stop = () => resolve(denied)
+    signal.addEventListener('abort', stop, { once: true })
+    this.waiting.set(key, { requestId, convId, callId, approval: request, answering, resolve })
+    emit({ type: 'tool_wait', id: callId, approval: request })
     this.onAsk(convId, answering)
     const answer = await answering
+    signal.removeEventListener('abort', stop)
     this.waiting.delete(key)
     if (!signal.aborted) emit({ type: 'tool_resume', id: callId })
     return answer
