@@ -41,9 +41,9 @@ export function answerWorkflowRequests(program: Program, services: WorkflowServi
         return whole && (await import('./runs/run-view')).detailOf(whole, open ?? {})
       },
       workflowDo: (_, id, action, agentId) => runs.get(id)?.act(action, agentId) ?? false,
-      workflowSave(_, id, where, name) {
+      async workflowSave(_, id, where, name) {
         try {
-          return { ok: true, ...saveScript(program, services, asText(id), where === 'project', asText(name)) }
+          return { ok: true, ...(await saveScript(program, services, asText(id), where === 'project', asText(name))) }
         } catch (error) {
           if (!(error instanceof ScriptFault)) throw error
           log('workflow not saved:', error.message)
@@ -72,7 +72,7 @@ export function answerWorkflowRequests(program: Program, services: WorkflowServi
   )
 }
 
-function saveScript(program: Program, services: WorkflowServices, id: string, inProject: boolean, name: string) {
+async function saveScript(program: Program, services: WorkflowServices, id: string, inProject: boolean, name: string) {
   const run = services.runs.get(id)
   const kept = new RunFolder(services.runsDir, id)
   const script = run?.order.script ?? kept.script
@@ -80,7 +80,7 @@ function saveScript(program: Program, services: WorkflowServices, id: string, in
   const convId = run?.order.convId ?? kept.whole?.convId
   const [root] = inProject && convId ? openOf(program, program.conversations.getConversation(convId)?.folders) : []
   if (inProject && !root) throw new ScriptFault(translate('这个对话没有打开文件夹'))
-  const stored = services.saved.store(script, name, root)
+  const stored = await services.saved.store(script, name, program.platform.shell, root)
   run?.markSaved(stored.file)
   log('workflow saved:', stored.file)
   return stored

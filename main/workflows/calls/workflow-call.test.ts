@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import type { FakePlatform } from '../../../desktop/fake'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import { textBlock } from '../../../shared/model-texts/text-block'
 import type { SavedWorkflow } from '../../../shared/workflows'
@@ -166,6 +167,12 @@ test('a run’s script is kept as a command, in the project’s repository or am
   expect(await save('project', 'mine')).toEqual({ ok: true, name: 'mine', file })
   expect([readFileSync(file, 'utf8'), (await flows.detail()).saved]).toEqual([scriptOf('return 1', 'mine'), file])
   expect(await listed()).toEqual(['mine project', 'deep-research bundled'])
+  const { trashed } = flows.program.platform.shell as FakePlatform['shell']
+  await save('project', 'mine')
+  expect(trashed).toEqual([])
+  writeFileSync(file, scriptOf('return "written by hand"', 'mine'))
+  await save('project', 'mine')
+  expect([trashed, readFileSync(file, 'utf8')]).toEqual([[file], scriptOf('return 1', 'mine')])
 
   if (lacks.links) return
   mkdirSync(join(folder, '.claude'))

@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join, parse, resolve, sep } from 'node:path'
+import type { Shell } from '../../../desktop'
 import { messageOf } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import type { SavedWorkflow } from '../../../shared/workflows'
-import { isInsideFolders, isLink, namesIn, ParsedFiles, statsOf } from '../../shell'
+import { isInsideFolders, isLink, namesIn, ParsedFiles, statsOf, textOfFile } from '../../shell'
 import { ScriptFault } from '../script/source-text'
 import { parseWorkflowMeta, renameWorkflowScript } from '../script/workflow-script'
 
@@ -63,8 +64,11 @@ export class SavedWorkflows {
     })
   }
 
-  /** Keeps a script under a name, in the project of `root` or among the user's own. Throws a `ScriptFault`. */
-  store(script: string, wanted: string, root?: string): { file: string; name: string } {
+  /**
+   * Keeps a script under a name, in the project of `root` or among the user's own. Another one of that name goes into the
+   * trash. Throws a `ScriptFault`.
+   */
+  async store(script: string, wanted: string, shell: Pick<Shell, 'trash'>, root?: string) {
     const { meta } = parseWorkflowMeta(script)
     const name = wanted.trim() || meta.name
     const text = name === meta.name ? script : renameWorkflowScript(script, name)
@@ -75,6 +79,7 @@ export class SavedWorkflows {
     const link = (root === undefined ? [file] : [dirname(folder), folder, file]).find(isLink)
     if (link) throw new ScriptFault(translate('{0} 是个链接，不往里面存', link))
     mkdirSync(folder, { recursive: true })
+    if ((textOfFile(file) ?? text) !== text) await shell.trash(file)
     writeFileSync(file, text)
     return { file, name }
   }
