@@ -7,6 +7,7 @@ import { leadsToKeys } from './holds-keys'
 import { filesInPatch } from './patch'
 import { mayStandFor, placesNamed, staysInside } from './paths'
 import { PlaceMap } from './place-map'
+import { compiled, madeByBuilds } from './programs'
 import { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
 import { anything, cut, isScattered, type Step, someName } from './script'
 import { Variables } from './variables'
@@ -158,6 +159,15 @@ export class Line {
       const isOne = this.guesses.has(path) || !/[*?[]/.test(path)
       const isOpen = isInsideFolders(place, this.roots) || this.roots.some(root => isInsideFolders(root, [place]))
       return isOne && !isOpen && isInsideFolders(place, [tmpdir()])
+    })
+  }
+
+  /** Whether each build makes it anew. */
+  isMadeAnew(path: string, folders: readonly string[]): boolean {
+    return folders.every(folder => {
+      const place = resolve(folder, path)
+      const isOutput = !isFile(place) && madeByBuilds.test(relative(folder, place))
+      return isOutput || this.built.has(place) || compiled.test(place)
     })
   }
 

@@ -1,5 +1,5 @@
-import { homedir, tmpdir } from 'node:os'
-import { basename, dirname, join, relative, resolve } from 'node:path'
+import { homedir } from 'node:os'
+import { basename, dirname, join, resolve } from 'node:path'
 import { isInsideFolders } from '../shell/disk/folders'
 import { isFile, isFolder } from '../shell/disk/look'
 import { type Argument, hasOption, isCutShort, plainWords, readArguments, valuesOf } from './arguments'
@@ -9,22 +9,21 @@ import { git } from './git'
 import { comesAgain, installedProgram, isInstalled, isOnPath, packages, tellsOfLoss } from './installed'
 import type { Line, Outcome, Standing } from './line'
 import { isSeenToLose } from './losses'
+import { filesFound, outputOf } from './outputs'
 import { judgeOwnCode, judgeOwnTasks } from './own-code'
 import { isGitsOwn, mayHoldSecrets } from './paths'
 import {
   archiveOf,
-  compiled,
   deleting,
   findProgram,
   isRiskyTask,
-  madeByBuilds,
   neverUnasked,
   onlyLooks,
   type Program,
   takesPipedPaths,
 } from './programs'
 import { filesForPython } from './python-modules'
-import { anything, isScattered, isUnsure, namesStream, type Step, someName, somePath } from './script'
+import { anything, isUnsure, namesStream, type Step, someName } from './script'
 import { isPlainSetting } from './variables'
 import { isBatchFile } from './windows-programs'
 
@@ -170,19 +169,17 @@ export class Runner {
     // PowerShell deletes what is piped to it.
     const given = named.length > 0 || !line.isPowerShell ? named : input.split('\n')
     const isInstalled = (word: string) => folders.every(folder => comesAgain(resolve(folder, word)))
-    const isBuilt = (place: string, from: string) =>
-      line.built.has(place) || compiled.test(place) || (!isFile(place) && madeByBuilds.test(relative(from, place)))
-    const isMadeAnew = (word: string) => folders.every(folder => isBuilt(resolve(folder, word), folder))
     const isOnlyInstalled = given.length > 0 && given.every(isInstalled)
     if (isOnlyInstalled) {
       line.onlyLooks = false
       line.demandInside(given, folders)
     }
-    line.loses ||= !given.every(word => line.isTemporary(word, folders) || isMadeAnew(word) || isInstalled(word))
-    // What lists their versions is small, and has a copy.
-    for (const word of given)
-      if (!isInstalled(word)) line.change(word, folders, { whole: true })
-      else if (!word.includes(packages)) line.change(word, folders)
+    for (const word of given) {
+      if (!isInstalled(word)) {
+        line.loses ||= !line.isTemporary(word, folders) && !line.isMadeAnew(word, folders)
+        line.change(word, folders, { whole: true })
+      } else if (!word.includes(packages)) line.change(word, folders) // what lists their versions is small, and has a copy
+    }
     return isOnlyInstalled
   }
 
@@ -225,13 +222,13 @@ export class Runner {
     // By these, a script finds where it lies.
     if (program.prints === 'folder' && this.line.isScript)
       return dirname(plainWords(args)[0] ?? join(folders[0] ?? '', someName))
-    return program.prints === 'words' ? this.printed(words) : this.outputOf(program, args, standing)
+    return program.prints === 'words' ? this.printed(words) : outputOf(program, args, standing)
   }
 
   /** Files that come with the line, so that nobody knows what they hold. */
   private noteFiles(program: Program, args: readonly Argument[], { folders, input, piped = [] }: Standing): void {
     const { line } = this
-    const { brings, target, moves, keeps } = program
+    const { brings } = program
     const words = plainWords(args)
     for (const name of filesWritten(program, args)) {
       line.change(name, folders)
@@ -257,24 +254,27 @@ export class Runner {
         named.length === 0 && (brings === 'downloads' || hasOption(args, '-O --remote-name --remote-name-all'))
       for (const name of byAddress ? words.map(nameInAddress) : named) line.make(name, folders, anything)
     }
-    if (brings === 'copies') {
-      const [named] = valuesOf(args, target)
-      const to = named ?? words.at(-1) ?? ''
-      // PowerShell's own commands leave alone what is there, unless they are told otherwise.
-      const mayReplace =
-        keeps !== undefined && hasOption(args, line.isPowerShell ? '-Force' : keeps) === line.isPowerShell
-      const given = named === undefined ? words.slice(0, -1) : [...words]
-      if (line.isPowerShell && given.length === 0 && input) {
-        given.push(...input.split('\n'))
-        for (const word of given.filter(isUnsure)) line.guesses.add(word)
-      }
-      for (const word of given) {
-        const isApart = !mayReplace || line.liesApart(word, to, folders)
-        line.demandCopy(word, to, folders, moves)
-        line.demand(isApart)
-      }
-      if (!words.every(word => line.isKnown(word, folders))) line.make(to, folders, anything)
+    if (brings === 'copies') this.noteCopies(program, args, folders, input)
+  }
+
+  private noteCopies({ target, moves, keeps }: Program, args: readonly Argument[], folders: string[], input: string) {
+    const { line } = this
+    const words = plainWords(args)
+    const [named] = valuesOf(args, target)
+    const to = named ?? words.at(-1) ?? ''
+    const given = named === undefined ? words.slice(0, -1) : [...words]
+    if (line.isPowerShell && given.length === 0 && input) {
+      given.push(...input.split('\n'))
+      for (const word of given.filter(isUnsure)) line.guesses.add(word)
     }
+    // PowerShell's own commands leave alone what is there, unless they are told otherwise.
+    const replaces = line.isPowerShell ? hasOption(args, '-Force') : !hasOption(args, keeps)
+    for (const word of given) {
+      const isApart = !keeps || !replaces || line.liesApart(word, to, folders)
+      line.demandCopy(word, to, folders, moves)
+      line.demand(isApart)
+    }
+    if (!words.every(word => line.isKnown(word, folders))) line.make(to, folders, anything)
   }
 
   private checkPaths(
@@ -323,65 +323,6 @@ export class Runner {
     const texts = files.flatMap(file => folders.flatMap(folder => this.line.textsOf(file, folder)))
     const [into = ''] = valuesOf(args, '--directory')
     for (const text of files.length > 0 ? texts : [input]) this.line.demandPatch(text, into, folders)
-  }
-
-  /** The files that a search may find, as patterns. Git's own are among them, unless it looks for a name or leaves them out. */
-  private found(
-    words: readonly string[],
-    names: readonly string[],
-    folders: readonly string[],
-    seesAll: boolean,
-    isFlat = false,
-  ): string {
-    const places = words.length > 0 ? words : ['.']
-    const [name = someName, ...others] = names
-    const pattern = join(isFlat ? '.' : somePath, others.length > 0 ? someName : name)
-    const isIn = (place: string, test: (path: string) => boolean) =>
-      folders.some(folder => test(resolve(folder, place)))
-    const found = places.map(place => (isIn(place, isFile) ? place : join(place, pattern)))
-    const repositories = seesAll ? places.map(place => join(place, '.git')).filter(place => isIn(place, isFolder)) : []
-    const all = [...found, ...repositories.map(place => join(place, somePath))]
-    return all.some(path => /\s/.test(path)) ? somePath : all.join('\n') // at blanks, they would be cut
-  }
-
-  /** As far as it can be known. What files hold can't. */
-  private outputOf(
-    { prints, parts, lists, texts = 0 }: Program,
-    args: readonly Argument[],
-    { input, folders }: Pick<Standing, 'input' | 'folders'>,
-  ): string {
-    const words = plainWords(args)
-    if (hasOption(args, parts)) return anything
-    if (hasOption(args, lists)) {
-      const seesAll =
-        hasOption(args, '-r -R --recursive') && !valuesOf(args, '--exclude-dir').some(name => /git|^\./.test(name))
-      return this.found(words.slice(texts), valuesOf(args, '--include'), folders, seesAll)
-    }
-    if (texts === 99 && words.some(leadsUp)) return anything
-    switch (prints) {
-      case 'paths':
-        return somePath
-      case 'names':
-        return words.some(isScattered) || hasOption(args, '-R --recursive -Recurse') ? somePath : someName
-      case 'temporary':
-        return words.length > 0 ? anything : join(tmpdir(), someName)
-      case 'name': {
-        const [path = '', end = ''] = words
-        const isPlain = args.every(({ option }) => option === '') && !path.includes(anything)
-        return isPlain ? basename(path, end) : anything
-      }
-      case 'value':
-        // A blank or "+" may make an option of what stands behind it: `find . $(date +-delete)`.
-        return words.some(word => /[\\/]|\.\.|(?:^\+?|\s)-\w/.test(word)) ? anything : someName
-      case 'input': {
-        const files = words.slice(texts)
-        return files.every(file => file === '/dev/null') ? (files.length > 0 ? '' : input) : anything
-      }
-      case 'nothing':
-        return ''
-      default:
-        return anything
-    }
   }
 
   /** What begins like an option is written out, too: `echo '-x'`. */
@@ -468,15 +409,7 @@ export class Runner {
     const at = words.findIndex(word => /^-(?:exec|ok)(?:dir)?$/.test(word))
     const tests = readArguments(at < 0 ? words : words.slice(0, at), `${program.takes} ${program.text}`)
     this.checkPaths(program, tests, standing.folders)
-    const isFlat = valuesOf(tests, '-maxdepth').includes('1')
-    const names = tests.some(({ option, value }) => option === '-not' || value === '!') ? [] : valuesOf(tests, '-name')
-    const found = this.found(
-      plainWords(tests),
-      names,
-      standing.folders,
-      valuesOf(tests, '-name -iname -path -regex').length === 0,
-      isFlat,
-    )
+    const found = filesFound(tests, standing.folders)
     if (at < 0) return hasOption(tests, program.parts) ? anything : found
     const end = words.findIndex((word, index) => index > at && /^[;+]$/.test(word))
     this.line.demand(end > 0 && !tests.some(({ value }) => mayHoldSecrets(value)))
@@ -593,9 +526,6 @@ function filesWritten({ shows, prints, changes, writes }: Program, args: readonl
     ...(writes?.(args) ?? []),
   ].filter(name => name !== '')
 }
-
-/** Of a file, these lead to another one: `Select-Object -ExpandProperty Parent`. */
-const leadsUp = (word: string) => /\.\.|\0|^(?:parent|directory|root|target|ps\w+|location)$/i.test(word)
 
 /** What a download is called: "https://x.y/a/b.zip?c" becomes "b.zip". */
 function nameInAddress(address: string): string {
