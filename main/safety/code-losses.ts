@@ -20,8 +20,8 @@ const importsRemover =
 /** A set's own `delete` gets a plain value, and a chart's `destroy` nothing. */
 const deletesRecords = patternOf(
   [
-    String.raw`(?:\.|->|::)(?:(?:delete|destroy)_?(?:all|many|one|objects?|bucket)|find\w{0,20}and(?:delete|remove)|flush_?(?:all|db))\b`,
-    String.raw`(?:\.|->|::)drop_?(?:all|database|collection|table|schema)\b|(?:->|::)truncate\(`,
+    String.raw`(?:\.|->|::)(?:(?:delete|destroy)_?(?:all|many|one|objects?|bucket)|find\w{0,20}and(?:delete|remove))\b`,
+    String.raw`(?:\.|->|::)(?:drop_?(?:all|database|collection|table|schema)|flush_?(?:all|db))\b|(?:->|::)truncate\(`,
     String.raw`(?:\.|->|::)(?:delete\(\s*[){]|destroy(?:\(\s*\{|!?\s*(?:$|[;"'})])))|\bsession\.delete\(`,
   ],
   'im',
@@ -87,11 +87,7 @@ export class ScriptCode {
   ) {
     // In longer lines and many empty ones, looking for a pattern could take ever so long.
     const lines = script.replace(/[^\n]{1000}/g, '$&\n')
-    const kept = lines.replace(remarks[knowsSlashes.test(name) ? '//' : '#'], (_, _mark, text = '') => text)
-    const plain = kept
-      .split('\n')
-      .filter(line => line.trim() !== '')
-      .join('\n')
+    const plain = lines.replace(remarks[knowsSlashes.test(name) ? '//' : '#'], '$2').replace(/^\s*\n/gm, '')
     this.waits = waits.test(plain)
     this.code = (this.waits ? outsideFunctions(plain) : plain).replace(/([([])\s*\n\s*/g, '$1')
     for (const line of this.code.split('\n')) this.noteNames(line)
@@ -106,14 +102,13 @@ export class ScriptCode {
   /** Whether it loads a module of this name. What a server loads runs when somebody wants something of it. */
   loads(module: string): boolean {
     const loading = String.raw`(?:^\s*(?:import|from|include)\b|\brequire\w*\b|\bfrom\s*["'])`
-    const named = new RegExp(String.raw`${loading}.*\b${escapeForPattern(module)}\b`, 'm')
-    return !this.waits && named.test(this.code)
+    return !this.waits && new RegExp(String.raw`${loading}.*\b${escapeForPattern(module)}\b`, 'm').test(this.code)
   }
 
   /** What it has a shell or another program do, as lines for the shell. */
   get commands(): string {
-    const found = [...this.code.matchAll(runsCommand)].map(({ 0: call, index }) => this.commandAt(index + call.length))
-    return found.join('\n')
+    const calls = [...this.code.matchAll(runsCommand)]
+    return calls.map(({ 0: call, index }) => this.commandAt(index + call.length)).join('\n')
   }
 
   private losesFiles(): boolean {
@@ -137,8 +132,8 @@ export class ScriptCode {
   }
 
   private isSending(): boolean {
-    const addresses = this.code.match(address) ?? []
-    return sends.test(this.code) && !(addresses.length > 0 && addresses.every(one => ofThisComputer.test(one)))
+    const addresses = this.code.match(address)
+    return sends.test(this.code) && !addresses?.every(one => ofThisComputer.test(one))
   }
 
   private noteNames(line: string): void {
@@ -171,11 +166,10 @@ export class ScriptCode {
   private commandAt(index: number): string {
     const [, name = ''] = /^(\w+)\s*[,)]/.exec(this.code.slice(index, index + 100)) ?? []
     const text = this.given.get(name)?.join().trim() ?? this.code.slice(index, index + 1000)
-    const given =
-      /^\[[^\]]*\]|^f?(?:"[^"]*"|'[^']*'|`[^`]*`)(?:\s*,\s*\[[^\]]*\]|\s*\+\s*[\w.]+)*/.exec(text)?.[0] ?? ''
+    const [given = ''] = /^\[[^\]]*\]|^f?(["'`]).*?\1(?:\s*,\s*\[[^\]]*\]|\s*\+\s*[\w.]+)*/s.exec(text) ?? []
     const unknown = this.isPassing(given) ? '/tmp/x' : '$x'
-    const words = [...given.matchAll(/f?(?:"([^"]*)"|'([^']*)'|`([^`]*)`)|[A-Za-z_][\w.]*/g)]
-    return words.map(([, a, b, c]) => (a ?? b ?? c)?.replace(/\$?\{[^{}]*\}/g, unknown) ?? unknown).join(' ')
+    const words = [...given.matchAll(/f?(["'`])(.*?)\1|[A-Za-z_][\w.]*/gs)]
+    return words.map(([, , word]) => word?.replace(/\$?\{[^{}]*\}/g, unknown) ?? unknown).join(' ')
   }
 }
 
@@ -188,7 +182,7 @@ function outsideFunctions(code: string): string {
   let depth = Number.POSITIVE_INFINITY
   const isOutside = (line: string) => {
     const begin = line.search(/\S/)
-    if (begin < 0 || begin > depth) return false
+    if (begin > depth) return false
     depth = /\b(?:def|function|func|fn|class)\b|=>/.test(line) ? begin : Number.POSITIVE_INFINITY
     return true
   }

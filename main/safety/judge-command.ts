@@ -74,7 +74,7 @@ function scriptsRunBy({ scripts, roots, read, isPowerShell, own }: Line): Line[]
     if (all.has(key) || all.size >= mostScripts) continue
     const line = new Line(roots, read, isPowerShell, own, true)
     all.set(key, line)
-    for (const own of ['0', 'BASH_SOURCE']) line.setVariable(own, [path])
+    for (const name of ['0', 'BASH_SOURCE']) line.setVariable(name, [path])
     line.giveWords(words)
     for (const name of builds) line.built.add(resolve(folder, name))
     isHarmless(text, folder, line) // its `asks` says nothing: the user knows the script

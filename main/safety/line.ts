@@ -21,6 +21,9 @@ const mostEffort = 3000
 /** In bytes. A longer one is no script that a person has written. */
 export const longestScript = 100_000
 
+/** A script whose first line names a shell. */
+export const forShell = /^#!.*\b(?:ba|da|a|z|k)?sh\b/
+
 /** Of the files that are read before a command, so many bytes cost as much as one step of it. */
 const bytesAStep = 5000
 
@@ -142,7 +145,7 @@ export class Line {
       for (const path of placesNamed(place)) {
         const stats = statsOf(path)
         const text = stats?.isFile() && stats.size <= longestScript ? (textOfFile(path) ?? '') : ''
-        if (text && (shell || /^#!.*\b(?:ba|da|a|z|k)?sh\b|^(?!#!|.*\0)/.test(text)))
+        if (text && (shell || forShell.test(text) || /^(?!#!|.*\0)/.test(text)))
           this.scripts.push({ path, words, folder, text })
       }
   }

@@ -4,7 +4,7 @@ import { isInsideFolders, realPathOf } from '../shell/disk/folders'
 import { startOfFile, statsOf, textOfFile } from '../shell/disk/look'
 import { plainWords, readArguments, valuesOf } from './arguments'
 import { database, ScriptCode } from './code-losses'
-import { type Line, longestScript, plainData, type Standing } from './line'
+import { forShell, type Line, longestScript, plainData, type Standing } from './line'
 import { readTasks, taskFileOf } from './tasks'
 
 // Scripts and tasks that the chat has written are known to nobody else, and so is code that a line gives to a script of the
@@ -14,7 +14,6 @@ const letters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, '')
 /** Told to only try, or to tell what it can do, which it has to know of. */
 const onlyTries = (words: readonly string[], text: string) =>
   words.some(word => /^--(?:dry-?run|help)$/.test(word) && letters(text).includes(letters(word)))
-const shellScript = /\.(?:ps1|bat|cmd)$/i
 
 /** A script that is longer, or no script but a film, is judged by its beginning. */
 const readScript = (path: string) => startOfFile(path, longestScript).toString()
@@ -40,9 +39,10 @@ export function judgeOwnCode(line: Line, path: string, words: readonly string[],
   const { folders, input, from = [], piped = [] } = standing
   for (const folder of folders) {
     for (const code of [...words, input]) judge(line, new ScriptCode(code, '', thereBefore([folder])), folder)
-    for (const name of new Set([path, ...words, ...from, ...piped]))
-      for (const place of line.placesOf(name, folder).flatMap(one => line.earlierNames(one)))
-        judgeFile(line, place, folder, words)
+    const places = [path, ...words, ...from, ...piped].flatMap(name => line.placesOf(name, folder))
+    const files = new Set(places.flatMap(place => line.earlierNames(place)).map(realPathOf))
+    for (const file of files)
+      if (line.own.has(file)) for (const other of judgeFile(line, file, folder, words)) files.add(other)
   }
 }
 
@@ -58,36 +58,29 @@ export function judgeOwnTasks(line: Line, program: string, words: readonly strin
       line.scripts.push({ path, words: tasks, folder: dirname(path), ...readTasks(textOfFile(path) ?? '', tasks) })
 }
 
-function judgeFile(
-  line: Line,
-  place: string,
-  folder: string,
-  words: readonly string[],
-  seen = new Set<string>(),
-): void {
-  const path = realPathOf(place)
-  if (!line.own.has(path) || seen.has(path)) return
-  seen.add(path)
+/** Answers which others it loads. */
+function judgeFile(line: Line, path: string, folder: string, words: readonly string[]): string[] {
   const text = readScript(path)
-  if (/^#!.*\b(?:ba|da|a|z|k)?sh\b/.test(text) || /\.(?:ba|z)?sh$/.test(path)) return // it is judged as all shell scripts are
+  if (forShell.test(text) || /\.(?:ba|z)?sh$/.test(path)) return [] // it is judged as all shell scripts are
   line.spend(text.length / 500)
-  if (onlyTries(words, text)) return
-  if (shellScript.test(path)) line.scripts.push({ path, words: [], folder, text })
-  else {
-    const code = new ScriptCode(text, path, thereBefore([folder, dirname(path)], path))
-    judge(line, code, folder, path)
-    for (const other of line.own)
-      if (code.loads(basename(other, extname(other)))) judgeFile(line, other, folder, words, seen)
+  if (onlyTries(words, text)) return []
+  if (/\.(?:ps1|bat|cmd)$/i.test(path)) {
+    line.scripts.push({ path, words: [], folder, text })
+    return []
   }
+  const code = new ScriptCode(text, path, thereBefore([folder, dirname(path)], path))
+  judge(line, code, folder, path)
+  return [...line.own].filter(other => code.loads(basename(other, extname(other))))
 }
 
 function judge(line: Line, code: ScriptCode, folder: string, path = ''): void {
   if (code.commands) line.scripts.push({ path, words: [], folder, text: code.commands })
-  line.loses ||= code.loses
-  line.demand(!code.loses)
+  const { loses } = code
+  line.loses ||= loses
+  line.demand(!loses)
 }
 
-/** A database that has come since the script was written is most likely its own. Of other files, many are made anew when saved. */
+/** A database that has come since the script was written is most likely its own. Other files are often made anew when saved. */
 function thereBefore(folders: readonly string[], script = '') {
   const written = statsOf(script)?.birthtimeMs ?? Number.POSITIVE_INFINITY
   return (path: string) =>

@@ -43,7 +43,8 @@ export interface Program {
   /**
    * What it writes: names in the folder, or also further down; one in the folder for what is temporary; a value, in which a
    * slash only stands when it gets one; the words that it gets; the lines that it reads; the name or the folder of what it
-   * gets, or the folder in which it runs. Without this, and with the options `parts`, nobody knows. `lists`: with these, names further down.
+   * gets, or the folder in which it runs. Without this, and with the options `parts`, nobody knows. `lists`: with these, the
+   * files that it has found.
    */
   prints?: 'names' | 'paths' | 'temporary' | 'value' | 'words' | 'input' | 'name' | 'folder' | 'nothing'
   parts?: string
@@ -57,7 +58,7 @@ export interface Program {
   brings?: 'folders' | 'files' | 'anything' | 'downloads' | 'output' | 'copies'
   /** Of its copies, nothing stays where it was. */
   moves?: true
-  /** With these it leaves alone what is there already. Absent where it does so anyway. */
+  /** With these it leaves alone what is there already. Absent where nothing is lost anyway. */
   keeps?: string
   /** Further files that it writes to, beside those that an option such as "-o" names. */
   writes?: (args: readonly Argument[]) => string[]

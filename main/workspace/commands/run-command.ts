@@ -4,7 +4,7 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import type { CommandMeta } from '../../../shared/workspace'
-import { judgeCommand, type Verdict, type Written } from '../../safety'
+import { judgeCommand } from '../../safety'
 import { type Approver, approveCommand, deniedText } from '../approve-action'
 import { statOf } from '../disk/stat-of'
 import { failureText } from '../failure-text'
@@ -56,17 +56,12 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
   const background = args.run_in_background === true
   const title = translate(background ? '在后台运行命令' : '运行命令')
   const overwritten = new OverwrittenFiles(context)
-  let written: readonly Written[] = []
-  const canUndo = (verdict: Verdict) => {
-    written = verdict.written
-    return overwritten.find(verdict)
-  }
-  if (!(await approveCommand(context, title, command, cwd, canUndo))) {
+  if (!(await approveCommand(context, title, command, cwd, verdict => overwritten.find(verdict)))) {
     return { ok: false, denied: true, text: deniedText, meta: { kind: 'cmd', command, cwd } }
   }
   await workingFolder(cwd, roots) // the question may have been open for long
   await overwritten.copy()
-  context.own?.followLine(written)
+  context.own?.followLine(overwritten.written)
   const description = typeof args.description === 'string' ? ellipsize(args.description.trim(), 80) : ''
   return shell({
     command,

@@ -41,7 +41,8 @@ export class OverwrittenFiles {
   changes: Copy[] = []
   /** Those that hold nothing any more, which the command may not have been meant to do. */
   emptied: string[] = []
-  private written: Written[] = []
+  /** Where the command's line writes. */
+  written: Written[] = []
   private readonly found = new Set<string>()
   /** Made by the chat's commands. */
   private readonly own: Files = new Map()
