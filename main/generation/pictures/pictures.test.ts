@@ -97,6 +97,15 @@ test('a picture model as the chat model says why it refuses, though its answer m
   expect(events.at(-1)).toMatchObject({ type: 'error', message: expect.stringContaining('in arrears') })
 })
 
+test.each<[string, Partial<ModelEntry>]>([
+  ['by its interface', { api: 'openai' }],
+  ['by a template', { api: 'custom', template: { ...template, result: 'data[0].url' } }],
+])('a picture of the chat model asked %s keeps its address where that fails for now', async (_, model) => {
+  const making = await startGenerating({ models: [{ id: 'gpt-image-2', ...model }] })
+  const events = await making.ask('!byurl !no503', { model: 'gpt-image-2', providerId: 'practice0001' })
+  expect(textIn(events)).toMatch(/^\s*!\[图片\]\(http:.*\/files\/task-1\.mp4\)\s*$/)
+})
+
 test('a picture that may be paid for by chat is not ordered again by the Images API', async () => {
   const making = await startGenerating({ models: [{ id: 'flux-1' }], answer: () => '#error gateway' })
   expect((await making.call('generate_image', { prompt: 'A lake' })).text).toContain('照常计费')

@@ -57,7 +57,7 @@ export async function fetchResult(making: MediaTask, maker: Maker, kind: Kind, u
   const stored = await sink.fetchRemote(url, maker.baseURL)
   signal.throwIfAborted()
   if (stored) return attachmentUrl(stored)
-  if (failure instanceof ResultRefused) throw failure
+  if (failure instanceof ResultRefused && !isOverloaded(failure)) throw failure
   if (failure instanceof DownloadUnwanted) return url
   throw new ResultUnreached(url)
 }
@@ -115,6 +115,11 @@ function refusedResult(refusal?: DownloadRefused): ResultRefused {
   if (!refusal) return new ResultGone(0, '', translate('结果下载失败'))
   const { status, body } = refusal
   const message = translate('结果下载失败：{0}', describeRequestError(new HttpError(status, body)))
-  const isPassing = status >= 500 || [401, 402, 408, 425, 429].includes(status)
-  return new (isPassing ? ResultRefused : ResultGone)(status, body, message)
+  const mayCome = isOverloaded(refusal) || [401, 402].includes(status)
+  return new (mayCome ? ResultRefused : ResultGone)(status, body, message)
+}
+
+/** Like a line that broke: it says nothing of the result. */
+function isOverloaded({ status }: { status: number }): boolean {
+  return status >= 500 || [408, 425, 429].includes(status)
 }
