@@ -1,19 +1,20 @@
-import { doneGenJob, type GenRetryRequest, type GenTarget } from '../../shared/chat/generation'
+import { doneGenJob, type GenRetryRequest } from '../../shared/chat/generation'
 import { type MediaRoute, resolveGenRoute, videoRouteThrough } from '../../shared/media/media-route'
 import { translate } from '../../shared/texts/translate'
 import { readReferenceMedia } from '../chat'
 import { log } from '../shell'
-import { makePicture } from './pictures/make-picture'
-import { attachTaskId, isJobGone, notFetched } from './service/errors'
+import type { BackgroundSlot } from './jobs/background-jobs'
+import { makePicture, type PictureOrder } from './pictures/make-picture'
+import { attachTaskId, JobFailed, notFetched } from './service/errors'
 import { underWay } from './service/polling'
-import type { GenInput, Workshop } from './services'
+import type { Workshop } from './services'
 import { followTicket } from './videos/follow-ticket'
 import { findVideoJob } from './videos/video-job'
 import { VideoSlot } from './videos/video-slots'
 
 /** Makes one slot of an earlier generation again, in the background. Rejects with words for the user when it can't. */
 export async function remakeGenSlot(workshop: Workshop, retry: GenRetryRequest): Promise<void> {
-  const { convId, msgId, variantId, genId, index, prompt, params = {} } = retry
+  const { convId, msgId, variantId, genId, index, prompt, params = {}, taskId, anew } = retry
   const target = { convId, msgId, variantId }
   const route = routeNow(workshop, retry)
   const input = workshop.recent.get(genId) ?? {
@@ -21,11 +22,14 @@ export async function remakeGenSlot(workshop: Workshop, retry: GenRetryRequest):
     params,
     ...(await readReferenceMedia(retry, workshop.attachments)),
   }
-  if (route.kind === 'image')
-    return void remakePicture(workshop, route, input, { ...target, genId, index }, retry.taskId)
+  const first = { since: Date.now(), taskId } // by which it can be fetched until a new order is taken
+  if (route.kind === 'image') {
+    const slot = workshop.background.add({ ...target, genId, index }, first)
+    const order = { route, input, convId, signal: slot.signal, ...(!anew && { taskId }) }
+    return void remakePicture(workshop, order, slot)
+  }
   const order = { genId, route, input, convId, target, background: true, emit() {} }
-  if (!(await refetchVideo(workshop, route, retry)))
-    void new VideoSlot(workshop, order, index, { since: Date.now() }).start()
+  if (anew || !(await refetchVideo(workshop, route, retry))) void new VideoSlot(workshop, order, index, first).start()
 }
 
 /** As the model is set now: the user may have mended its key or its template for this very try. */
@@ -40,20 +44,12 @@ function routeNow({ settings }: Workshop, { kind, providerId, model: modelId }: 
   return videoRouteThrough('auto', { provider, model })
 }
 
-async function remakePicture(
-  workshop: Workshop,
-  route: MediaRoute,
-  input: GenInput,
-  target: GenTarget,
-  taskId: string | undefined,
-): Promise<void> {
-  const { signal, update, end } = workshop.background.add(target, { since: Date.now() })
-  const model = route.model.id
+async function remakePicture(workshop: Workshop, order: PictureOrder, slot: BackgroundSlot): Promise<void> {
   try {
-    const made = await makePicture(workshop, { route, input, convId: target.convId, signal, taskId }, update)
-    end(doneGenJob(made), made.usage)
+    const made = await makePicture(workshop, order, slot.update)
+    slot.end(doneGenJob(made), made.usage)
   } catch (error) {
-    end(notFetched(error, model, signal))
+    slot.end(notFetched(error, order.route.model.id, slot.signal))
   }
 }
 
@@ -72,7 +68,7 @@ async function refetchVideo(workshop: Workshop, route: MediaRoute, retry: GenRet
     slot.handed(found.ticket)
     void followTicket(workshop, found, slot)
   } catch (error) {
-    if (isJobGone(error)) return false
+    if (error instanceof JobFailed) return false
     slot.end(notFetched(attachTaskId(error, taskId), route.model.id, slot.signal))
   }
   return true

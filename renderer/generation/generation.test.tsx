@@ -113,17 +113,14 @@ test('a result whose file is gone says so, and can be fetched again', async () =
   vi.unstubAllGlobals()
 })
 
-test.each([
-  [true, undefined],
-  [false, 'task-7'],
-])('before a video that may be paid for is ordered anew, the user is asked (%s)', async (anew, taskId) => {
+test.each([true, false])('before a video that may be paid for is ordered anew, the user is asked (%s)', async anew => {
   const genRetry = vi.fn(async () => true)
   fakeBridge({ genRetry })
   showCard(generation([{ ...failed, unfetched: true, since: 1 }]))
   await act(async () => fireEvent.click(screen.getByRole('button', { name: '取回' })))
   expect(genRetry).not.toHaveBeenCalled()
   await act(async () => getStoreState().confirm?.resolve(anew))
-  expect(genRetry).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ taskId }))
+  expect(genRetry).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ taskId: 'task-7', anew }))
 })
 
 test('a result of unknown size gets that of its picture', () => {

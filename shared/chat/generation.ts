@@ -151,6 +151,8 @@ export interface GenRetryRequest extends GenTarget, GenInputs {
   params: GenParams
   /** The number the job had at its service, which may still hold the result. */
   taskId?: string
+  /** The user wants another one, whatever the service still holds. */
+  anew?: boolean
   /** Its result had come once, and is in the usage book. */
   booked?: boolean
 }

@@ -119,7 +119,6 @@ test.each<[string, ModelEntry['api'], string, (prompt: string) => string, number
   ['of DashScope is fetched again', 'dashscope', '!gone', () => '!held', 1],
   ['that was refused is fetched again', 'ark', '!no401', () => '', 1],
   ['that has failed at its service is made anew', 'openai', '!fails', prompt => prompt, 2],
-  ['that its service no longer knows is made anew', 'ark', '!gone', () => '!lost', 2],
 ])('a video %s', async (_, api, prompt, later, paid) => {
   const making = await startGenerating({ models: [{ api }] })
   const { slots } = await making.call('generate_video', { prompt })
@@ -139,6 +138,8 @@ test.each<[string, ModelEntry['api'], number, string]>([
   ['a service that is still at work', 'ark', 400, '{"error":{"message":"The task is still in progress"}}'],
   ['an error page in the video’s place', 'ark', 0, ''],
   ['a service with a riddle', 'openai', 200, '{"message":"See you later"}'],
+  ['a service that knows nothing of it yet', 'ark', 404, '{"error":{"message":"No such task"}}'],
+  ['a service that knows nothing of it yet', 'dashscope', 200, '{"output":{"task_status":"UNKNOWN"}}'],
 ])('no paid video is ordered twice because of %s (%s, %s)', async (_, api, status, body) => {
   const making = await startGenerating({ models: [{ api }] })
   const { slots } = await making.call('generate_video', { prompt: '!gone' })
@@ -186,6 +187,24 @@ test.each<[string, Partial<ModelEntry>]>([
   const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', genId, index: 0 }
   const order = { kind: 'image', model: 'practice-image', prompt: '', params: {}, taskId }
   await making.page.invoke('gen:retry', { ...place, ...order })
+  expect(await making.ended()).toMatchObject([{ job: { status: 'done' } }])
+  expect(making.jobs).toHaveLength(1)
+})
+
+test.each<['image' | 'video', ModelEntry['api']]>([
+  ['image', 'custom'],
+  ['video', 'ark'],
+])('a paid %s can still be fetched when the user wanted another one and that was refused', async (kind, api) => {
+  const caps = { [kind]: true }
+  const making = await startGenerating({ models: [{ id: 'maker', caps, api, template: tasks }] })
+  await making.call(`generate_${kind}`, { prompt: '!no401' })
+  for (const job of making.jobs) job.prompt = ''
+  const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', genId: 'earlier', index: 0 }
+  const order = { ...place, kind, model: 'maker', params: {}, taskId: 'task-1' }
+  await making.page.invoke('gen:retry', { ...order, prompt: '!filter', anew: true })
+  const [refused] = await making.ended()
+  expect(refused?.job).toMatchObject({ status: 'error', error: expect.stringContaining('审核'), taskId: 'task-1' })
+  await making.page.invoke('gen:retry', { ...order, prompt: '' })
   expect(await making.ended()).toMatchObject([{ job: { status: 'done' } }])
   expect(making.jobs).toHaveLength(1)
 })

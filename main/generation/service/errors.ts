@@ -1,5 +1,4 @@
 import { formatMoney } from '../../../shared/account/account'
-import { isRecord, jsonIn } from '../../../shared/basics/values'
 import { type GenJob, stoppedGenJob } from '../../../shared/chat/generation'
 import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
@@ -34,8 +33,8 @@ export class MediaApiError extends Error {
   }
 }
 
-/** The service itself says that a job has failed, or that it knows of none. */
-export class JobGone extends MediaApiError {}
+/** The service itself says that a job has failed. One that it only doesn't know may be there, and is paid for. */
+export class JobFailed extends MediaApiError {}
 
 /** What is made, and paid for, did not come from where it should be. */
 export class ResultRefused extends MediaApiError {
@@ -76,14 +75,6 @@ export function refusalIn(error: unknown): RefusalKind | null {
   return refusalKind({ status: 0, body: message }) ?? refusalKind({ status, body })
 }
 
-/** Asked for an earlier job, the service itself had none, or one that has failed. Any other may be there, and is paid for. */
-export function isJobGone(error: unknown): boolean {
-  if (error instanceof JobGone) return true
-  const isAnswer =
-    (error instanceof HttpError || error instanceof MediaApiError) && isRecord([jsonIn(error.body)].flat()[0])
-  return isAnswer && refusalIn(error) === 'missing'
-}
-
 /** Of two interfaces that were tried: where there is no second one, the first refusal is the real reason. */
 export function realReason(first: unknown, second: unknown): unknown {
   return isEndpointMissing(second) ? first : second
@@ -92,7 +83,7 @@ export function realReason(first: unknown, second: unknown): unknown {
 /** In the user's language; with a hint when reference videos or sounds are the likely cause. */
 export function explainGenError(error: unknown, model: string, references?: ReferenceMedia): ChatErrorInfo {
   const taskId = taskIdOf(error)
-  const failure = { ...explained(error, model), ...(taskId && { taskId, unfetched: !isJobGone(error) }) }
+  const failure = { ...explained(error, model), ...(taskId && { taskId, unfetched: !(error instanceof JobFailed) }) }
   const clips = references && clipsLabel(references.videos.length > 0, references.audios.length > 0)
   if (!clips || /不支持|没法接收|(can|doesn).t take/i.test(failure.message)) return failure
   const message = translate('{0}（这次带了{1}：如果这个模型不支持{1}，就会这样报错，去掉再试）', failure.message, clips)
@@ -129,6 +120,8 @@ function explained(error: unknown, model: string): ChatErrorInfo {
     const isRefused = failure.kind === 'other' && error instanceof HttpError && refusalKind(error) === 'value'
     if (isRefused && serverErrorText(error.body))
       return { ...failure, message: describeRequestError(error), detail: '' }
+    if (taskIdOf(error) && refusalIn(error) === 'missing')
+      return { ...failure, message: translate('服务商说没有这个任务：可能它刚收到，也可能已经过期') }
     // With a task's id it can still be fetched.
     if (taskIdOf(error) || !isBrokenOff(error)) return failure
     const message = translate('等结果时连接断了。服务商可能已经做好并照常计费：重做之前，先到它的后台看看。')

@@ -2,7 +2,7 @@ import { translate } from '../../../shared/texts/translate'
 import { HttpError } from '../../models'
 import type { Progress } from '../services'
 import { reasonIn } from './answers'
-import { failureIn, JobGone, MediaApiError } from './errors'
+import { failureIn, MediaApiError } from './errors'
 
 /** A question for a job's state that hangs is asked again; the job itself has no time limit. */
 export const pollTimeoutMs = 60_000
@@ -43,9 +43,7 @@ export const failedStates = /^(fail(ed|ure)?|error|cancell?ed|expired|time(d[ _-
 /** For an earlier job that is neither done nor has failed. Throws unless its service is at work on it. */
 export function assertUnderWay(answer: unknown, status: string): void {
   if (/queue|pending|submitted|waiting|created|progress|running|processing/i.test(status)) return
-  const reason = reasonIn(answer) || translate('服务商没有说明原因')
-  if (/^unknown$/i.test(status)) throw new JobGone(404, '', reason)
-  throw failureIn(answer, reason, 0)
+  throw failureIn(answer, reasonIn(answer) || translate('服务商没有说明原因'), 0)
 }
 
 export function submitted(): Progress {

@@ -7,7 +7,7 @@ import { jsonBody, refusalOf } from '../../models'
 import { log } from '../../shell'
 import { findMediaUrl, parseGenAnswer, pickPath, pickPercentage, pickText } from '../service/answers'
 import type { Asking } from '../service/call-service'
-import { attachTaskId, clipsLabel, failureIn, isJobGone, JobGone, MediaApiError } from '../service/errors'
+import { attachTaskId, clipsLabel, failureIn, JobFailed, MediaApiError } from '../service/errors'
 import { fetchResult } from '../service/fetch-result'
 import {
   assertUnderWay,
@@ -102,7 +102,7 @@ export async function generateOnce(
       return await finishGeneration(making, job, { id: earlier, url: '' })
     }
   } catch (error) {
-    if (!isJobGone(error)) throw attachTaskId(error, earlier)
+    if (!(error instanceof JobFailed)) throw attachTaskId(error, earlier)
   }
   const task = await submitGeneration(making, job)
   if (task.id) making.progress({ ...submitted(), taskId: task.id })
@@ -155,12 +155,11 @@ function outcomeIn(answer: unknown, job: TemplateJob): string {
       .split(',')
       .some(one => one.trim().toLowerCase() === state.toLowerCase())
   const named = namedIn(answer, job)
-  if (isAmong(template.failed) || (failedStates.test(state) && !isAmong(template.done)))
-    throw new JobGone(
-      400,
-      JSON.stringify(answer),
-      translate('生成失败：{0}', pickText(answer, template.error) || state),
-    )
+  if (isAmong(template.failed) || (failedStates.test(state) && !isAmong(template.done))) {
+    const Failure = /^unknown$/i.test(state) ? MediaApiError : JobFailed
+    const reason = pickText(answer, template.error) || state
+    throw new Failure(400, JSON.stringify(answer), translate('生成失败：{0}', reason))
+  }
   const isDone = template.status ? isAmong(template.done) || (doneStates.test(state) && named) : named !== undefined
   if (!isDone) return ''
   const url = resultIn(answer, job)

@@ -7,7 +7,7 @@ import type { MediaFile, ReferenceMedia } from '../../chat'
 import { joinApiUrl } from '../../models'
 import { pickPath, pickPercentage, pickText, reasonIn } from '../service/answers'
 import { type Asking, callService, postForm, postJson, type Service } from '../service/call-service'
-import { failureIn, JobGone, MediaApiError, ResultGone, ResultUnreached } from '../service/errors'
+import { failureIn, JobFailed, MediaApiError, ResultGone, ResultUnreached } from '../service/errors'
 import { fetchResult, fetchVideoContent, makerOf } from '../service/fetch-result'
 import {
   assertUnderWay,
@@ -103,7 +103,7 @@ function isDone(answer: unknown): boolean {
   const status = pickText(answer, 'status')
   if (!failedStates.test(status)) return doneStates.test(status)
   const reason = pickText(answer, 'error.message|error|fail_reason') || translate('服务商没有说明原因')
-  throw Object.assign(new JobGone(400, JSON.stringify(answer), translate('生成失败：{0}', reason)), {
+  throw Object.assign(new JobFailed(400, JSON.stringify(answer), translate('生成失败：{0}', reason)), {
     refunded: Number(pickPath(answer, 'refunded')) || 0,
   })
 }

@@ -57,7 +57,7 @@ async function makeAgain(msgId: string, genId: string, index: number, isAnew = f
   if (!found || !old || old.status === 'running') return
   const { target, part, before } = found
   const { kind = 'video', providerId, model, prompt, params } = part
-  const { taskId } = isAnew ? {} : old // stays until the new job has begun: by it, what is paid for is found after a crash too
+  const { taskId } = old // stays until the new job has begun: by it, what is paid for is found after a crash too
   const begun = { ...queuedGenJob(), since: Date.now(), ...(taskId && { taskId }) }
   changeJob(found, index, () => begun, { more: { bg: true }, save: 'now' })
   try {
@@ -73,6 +73,7 @@ async function makeAgain(msgId: string, genId: string, index: number, isAnew = f
       params,
       ...inputs,
       taskId,
+      anew: isAnew,
       ...(old.status === 'done' && { booked: true }),
     })
   } catch (error) {
@@ -80,7 +81,7 @@ async function makeAgain(msgId: string, genId: string, index: number, isAnew = f
     changeJob(found, index, () => ({
       status: 'error',
       error: cleanIpcError(error),
-      taskId: old.taskId,
+      taskId,
       since: begun.since,
       ...(isOwed(old) && { unfetched: true }),
       endedAt: Date.now(),
