@@ -47,6 +47,20 @@ test('OpenRouter is asked for what makes pictures and videos, too, and for what 
   )
 })
 
+test('OpenRouter’s list is open to all, so a wrong key is tried where it is refused', async () => {
+  const fetch = async (url: string) =>
+    url.endsWith('/key')
+      ? new Response('{"error":{"message":"No user"}}', { status: 401 })
+      : new Response('{"data":[]}')
+  const ask = (apiKey: string) =>
+    listProviderModels(
+      { baseURL: 'https://openrouter.ai/api/v1', apiKey },
+      { fetch: fetch as never, local: { ollamaCaps: async () => ({}) } },
+    )
+  await expect(ask('wrong')).rejects.toThrow('No user')
+  expect(await ask('')).toEqual([])
+})
+
 test('what Ollama keeps to itself in its list is asked of each model', async () => {
   const { models } = await list('http://localhost:11434/v1', [{ id: 'bge-m3' }, { id: 'qwen3' }])
   expect(models.map(({ caps }) => caps?.chat)).toEqual([false, true])

@@ -12,7 +12,7 @@ import { authHeaders, joinApiUrl, messagesHeaders, messagesModelsUrl } from '../
 import { parseModelCaps } from './model-caps'
 
 /** Services that list something else unless they are asked for it. */
-const ownQuestions: { host: RegExp; all?: string; chat: string; ranked?: true; videos?: string }[] = [
+const ownQuestions: { host: RegExp; all?: string; chat: string; ranked?: true; videos?: string; key?: string }[] = [
   { host: /(^|\.)siliconflow\.(cn|com)$/, chat: 'sub_type=chat' },
   {
     host: /(^|\.)openrouter\.ai$/,
@@ -20,6 +20,7 @@ const ownQuestions: { host: RegExp; all?: string; chat: string; ranked?: true; v
     chat: 'supported_parameters=tools&sort=most-popular',
     ranked: true,
     videos: '/videos/models', // with the lengths and sizes that they can have
+    key: '/key', // its list is for everybody, whatever their key
   },
 ]
 
@@ -37,7 +38,8 @@ export async function listProviderModels(
     format === 'anthropic'
       ? [`${messagesModelsUrl(baseURL)}?limit=1000`, messagesHeaders(baseURL, apiKey)]
       : [joinApiUrl(baseURL, '/models') + (query ? `?${query}` : ''), authHeaders({ baseURL, apiKey })]
-  const text = await read(fetch, url, headers).catch(error => {
+  const proof = apiKey && own?.key && read(fetch, joinApiUrl(baseURL, own.key), headers).catch(throwIfRefused)
+  const [text] = await Promise.all([read(fetch, url, headers), proof]).catch(error => {
     throw new Error(describeRequestError(error), { cause: error })
   })
   const entries = entriesIn(text)
@@ -83,6 +85,10 @@ async function read(fetch: ModelCall['fetch'], url: string, headers: Record<stri
   const answer = fieldsOf(jsonIn(text))
   if (isRefusal(answer)) throw errorIn(answer)
   return text
+}
+
+function throwIfRefused(error: unknown): void {
+  if (error instanceof HttpError && error.status === 401) throw error
 }
 
 type Entry = string | Record<string, unknown> | null
