@@ -10,11 +10,12 @@ const options = (count: number) => Array.from({ length: count }, (_, i) => `<opt
 
 test.concurrent.for([
   [
-    'fields tell their kind, value and state, but never a password',
+    'fields tell their kind, value and state, but never a password or a bank card',
     `<label><input type="checkbox" required> Agree</label><label for="a'b">Mail</label><input id="a'b" type="email" placeholder="you@web.test" value="a@b.c">
     <input type="password" name="pin" value="1234"><fieldset disabled><input type="submit"></fieldset><input type="range" title="Loud" value="7">
     <div contenteditable aria-label="Note"><p>Dear  all</p></div><select aria-label="Day">${options(15)}</select>
-    <div role="combobox" aria-label="City">Oslo</div>`,
+    <div role="combobox" aria-label="City">Oslo</div><input name="shown" autocomplete="current-password" value="1234">
+    <input name="card" autocomplete="billing cc-number" value="4111">`,
     `[1] checkbox "Agree" (unchecked, required)
 [2] textbox "Mail" placeholder="you@web.test" type=email value="a@b.c"
 [3] textbox "pin" type=password value=(hidden)
@@ -22,7 +23,9 @@ test.concurrent.for([
 [5] slider "Loud" type=range value="7"
 [6] textbox "Note" value="Dear all"
 [7] combobox "Day" value="1" options: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11 | 12 | …
-[8] combobox "City" value="Oslo"`,
+[8] combobox "City" value="Oslo"
+[9] textbox "shown" value=(hidden)
+[10] textbox "card" value=(hidden)`,
   ],
   [
     'what nobody can see or use is left out',

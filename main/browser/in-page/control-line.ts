@@ -6,6 +6,7 @@ import {
   fieldRoles,
   hrefOf,
   interactiveRoles,
+  isSecret,
   pageToWrite,
   pressedBoxOf,
   shownText,
@@ -58,7 +59,7 @@ function valueText(element: HTMLElement, role: string): string {
   const value = 'value' in element ? String(element.value ?? '') : undefined
   if (role === 'slider') return quoted(value || element.ariaValueNow, 120)
   if (!fieldRoles.has(role)) return ''
-  if (typeOf(element) === 'password' && value) return 'value=(hidden)'
+  if (isSecret(element) && value) return 'value=(hidden)'
   if (element.matches(`${codeEditors}, .cm-content`))
     return `value=${JSON.stringify(ellipsize(codeIn(element), longestCode))}`
   // Lists and editors of a page's own show what they hold, lists often beside the field in which one writes.

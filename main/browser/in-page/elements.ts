@@ -137,6 +137,10 @@ export function isDrawn(element: HTMLElement): boolean {
 
 export const typeOf = (element: Element) => element.getAttribute('type')?.toLowerCase() ?? ''
 
+/** A password, also while its field shows it, or what stands on a bank card: people write it for the page alone. */
+export const isSecret = (field: Element) =>
+  typeOf(field) === 'password' || /\b(current-password|cc-)/i.test(field.getAttribute('autocomplete') ?? '')
+
 /** Empty when it has none. */
 export function roleOf(element: HTMLElement): string {
   const tag = element.localName
