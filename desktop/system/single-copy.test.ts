@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { readFileSync } from 'node:fs'
-import { homedir } from 'node:os'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { facts } from './facts'
 import { claimSingleCopy, onSecondStart } from './single-copy'
 
 const nameOf = (root: string) => `tavrin-0-${createHash('sha256').update(root).digest('hex').slice(0, 16)}`
@@ -42,3 +43,26 @@ test.skipIf(!canBeOthers)('a second start is told, but nobody else gets the wind
   expect(await claimSingleCopy(root)).toBe(false)
   expect(told).toHaveBeenCalledTimes(1)
 })
+
+test.skipIf(process.platform === 'win32')(
+  'on a Mac, no second copy starts once temporary files were cleared',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'mac-'))
+    onTestFinished(() => rmSync(folder, { recursive: true }))
+    const temporary = join(folder, 'T')
+    mkdirSync(temporary)
+    vi.stubEnv('TMPDIR', temporary)
+    const { appData } = facts
+    facts.appData = folder
+    const mac = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+    onTestFinished(() => {
+      vi.unstubAllEnvs()
+      mac.mockRestore()
+      facts.appData = appData
+    })
+    expect(await claimSingleCopy('/root')).toBe(true)
+    rmSync(temporary, { recursive: true })
+    mkdirSync(temporary)
+    expect(await claimSingleCopy('/root')).toBe(false)
+  },
+)

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { chmodSync, mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
-import { homedir, tmpdir, userInfo } from 'node:os'
+import { homedir, userInfo } from 'node:os'
 import { join, resolve as resolvePath } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { facts } from './facts'
 
 /** What a running copy answers to a new one, and what a new one finds where none runs. */
 type Copy = 'running' | 'ending' | 'none'
@@ -24,8 +25,8 @@ let tell = () => {
 export async function claimSingleCopy(root: string): Promise<boolean> {
   const name = `tavrin-${userInfo().uid}-${createHash('sha256').update(resolvePath(root)).digest('hex').slice(0, 16)}`
   if (process.platform === 'win32') return claimOnWindows(name)
-  // Not in the root itself, which may not be there yet.
-  if (process.platform === 'darwin') return claim(join(tmpdir(), name))
+  // Not in the root itself, which may not be there yet, nor where macOS clears away what is three days old.
+  if (process.platform === 'darwin') return claim(join(facts.appData, name))
   // Of two copies that start at once, only one gets a name without a file. But other users can take it, and not every
   // version of Node spells it alike. So it needs the file as well.
   if (!(await claim(`\0${name}`))) {
