@@ -116,7 +116,8 @@ const ranOutIn = ({ agents }: WorkflowRun) => agents.filter(({ ranOut, outcome }
 function changesLeftBy({ agents, resultText }: WorkflowRun): string {
   const isTold = (left: string) => [left, JSON.stringify(left).slice(1, -1)].some(text => resultText.includes(text))
   const notes = agents.flatMap(({ label, left }) => (isTold(left) ? [] : `${label}: ${left}`))
-  return notes.length > 0 ? `The result doesn't tell of changes that agents have made apart:${linesOf(notes)}\n\n` : ''
+  const heading = "The result doesn't tell of changes that agents have made apart:"
+  return notes.length > 0 ? `${[heading, ...notes].join('\n- ')}\n\n` : ''
 }
 
 function withReason({ label, view: { status, error } }: WorkflowAgent): string {

@@ -16,6 +16,8 @@ export interface JournalEntry {
   label: string
   status: 'done' | 'failed' | 'stopped'
   value?: unknown
+  /** Where its changes lie, if not among the user's files. */
+  left?: string
 }
 
 export function journalKey({ prompt, schema, model, agentType, isolation, effort }: AgentTask): string {
@@ -29,10 +31,10 @@ export class Replay {
   constructor(public entries: JournalEntry[]) {}
 
   /** Null: the agent has to work. After one that is new or had failed, all do: they may build on what it changes. */
-  take(key: string): { value: unknown } | null {
+  take(key: string): JournalEntry | null {
     const at = this.entries.findIndex(entry => entry.key === key)
     const [entry] = at < 0 ? [] : this.entries.splice(at, 1)
     if (!entry || entry.status === 'failed') this.entries = []
-    return entry?.status === 'done' ? { value: entry.value } : null
+    return entry?.status === 'done' ? entry : null
   }
 }

@@ -13,11 +13,9 @@ export interface AgentRequest extends AgentTask {
 }
 
 /** How an agent's turn ended. A value of null: it failed or was stopped. */
-export interface AgentOutcome {
+export interface AgentOutcome extends Pick<JournalEntry, 'left'> {
   value: unknown
   error?: string
-  /** Where its changes lie, if not among the user's files. */
-  left?: string
   /** The task's tokens were used up before it was done. */
   ranOut?: boolean
   model?: string
@@ -87,7 +85,8 @@ export class WorkflowAgent {
     return this.task.isolation?.trim().toLowerCase() === 'worktree'
   }
 
-  takeOver(value: unknown): void {
+  takeOver({ value = null, left = '' }: JournalEntry): void {
+    this.left = left
     this.settle('cached', { value })
   }
 
@@ -145,9 +144,9 @@ export class WorkflowAgent {
   }
 
   get journalEntry(): JournalEntry {
-    const { key, label, value, outcome, ranOut } = this
+    const { key, label, value, left, outcome, ranOut } = this
     const status = ranOut ? 'stopped' : outcome
-    return { key, label, status, ...(status === 'done' && { value }) }
+    return { key, label, status, ...(status === 'done' && { value }), ...(left && { left }) }
   }
 
   get view(): WorkflowAgentView {

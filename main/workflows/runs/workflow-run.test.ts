@@ -67,10 +67,17 @@ test('the assistant is told where agents have changed files apart, when the resu
   const whole = await flows.run(workflow(`return [await ${fix(`${write} #then #say Done.`)}]`))
   expect(whole.note).not.toContain('made apart')
 
-  await flows.results(workflow(`return ${fix(`${write} #then #hang`)}`))
-  await expect.poll(async () => (await flows.agent(1))?.calls).toMatchObject([{ status: 'done' }])
+  await flows.results(workflow(`await ${fix(handBack, 'schema: {}')}; return ${fix(`${write} #then #hang`)}`))
+  await expect.poll(async () => (await flows.agent(2))?.calls).toMatchObject([{ status: 'done' }])
   await flows.act('stop')
   expect(await flows.news(1)).toMatchObject([{ kind: 'stopped', text: expect.stringMatching(told) }])
+  const { id } = await flows.detail()
+  expect((await flows.run(workflow(`await ${fix(handBack, 'schema: {}')}`, { resume: id }))).note).toMatch(told)
+
+  const many = await flows.run(
+    workflow(`await parallel(Array.from({ length: 22 }, () => () => ${fix(`${write} #then #say Done.`)}))`),
+  )
+  expect(many.note.match(/\n- Fix: /g)).toHaveLength(22)
 })
 
 test('a mistake in the script that costs it items does not pass for an empty result', async () => {

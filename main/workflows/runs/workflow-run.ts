@@ -204,7 +204,7 @@ export class WorkflowRun {
     this.addPhase({ title: task.phase })
     this.agents.push(agent)
     const earlier = this.replay.take(agent.key)
-    if (earlier) agent.takeOver(earlier.value ?? null)
+    if (earlier) agent.takeOver(earlier)
     this.record(agent)
     void this.see(agent).then(() =>
       this.thread.post({ t: 'result', id, ok: true, payload: JSON.stringify(agent.value) }),
