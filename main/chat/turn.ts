@@ -123,8 +123,8 @@ export interface SubRun {
   answered(): void
   /** Takes the messages before and after every step, and at the end with the answer. */
   keep(messages: ProviderMessage[]): void
-  /** Takes them where a main turn would save its progress. */
-  save?(messages: ProviderMessage[]): void
+  /** Takes them where a main turn would save its progress. `now`: what is lost would be done, or paid for, once more. */
+  save?(messages: ProviderMessage[], now: boolean): void
   /** In place of the request's folders. */
   roots?: string[]
   /** Folders where its file tools never ask. */

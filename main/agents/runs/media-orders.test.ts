@@ -65,3 +65,22 @@ test('a No holds for agents, timers and tasks that go on after a crash, until th
   expect(await next.results(draw(1))).toEqual(['Made'])
   next.program.conversations.deleteConversation(convId)
 })
+
+test('what an agent orders stands in its record before it is paid for, so that nobody orders it again after a crash', async () => {
+  const paid: ToolFamily = {
+    ...pictures,
+    offer: async turn => {
+      const offer = await pictures.offer(turn)
+      if (!offer) return null
+      const run: typeof offer.run = async order => {
+        kept.push(JSON.stringify(chat.program.agentRuns.find(convId, 'Drawing')?.history))
+        return offer.run(order)
+      }
+      return { ...offer, run }
+    },
+  }
+  const kept: string[] = []
+  const chat = await startAgents({ others: () => ({ families: [paid] }) })
+  await chat.results(agent('Drawing', `${draw(1)} #then #say Drawn.`))
+  expect(kept).toEqual([expect.stringContaining('"name":"generate_image"')])
+})

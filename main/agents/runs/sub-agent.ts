@@ -127,9 +127,9 @@ export class SubAgent {
     const keep = (later: ProviderMessage[]) => {
       run.history = withSystemOf(start, later)
     }
-    const save = (later: ProviderMessage[]) => {
+    const save = (later: ProviderMessage[], now: boolean) => {
       keep(later)
-      this.save()
+      this.save(now)
     }
     const { requestId } = this
     const answered = () => reply.keep()

@@ -35,7 +35,7 @@ export function saveBeginning(turn: RunningTurn): void {
 export function saveProgress(turn: RunningTurn, step: number, now = false, left?: 'failure'): void {
   const { messages, taskStart } = turn.dialogue
   if (turn.sub) {
-    turn.sub.save?.(messages)
+    turn.sub.save?.(messages, now)
     return
   }
   save(turn, { step, messages, taskStart, ...(left && { left }) }, now)
