@@ -94,7 +94,10 @@ export function changedTask(
   }
 
   const task = old ?? { id: lowerCaseId(10), createdAt: now, enabled: true, history: [], nextAt: null }
-  const enabled = typeof changes.enabled === 'boolean' ? changes.enabled : task.enabled
+  // Its run has switched it off, not the user: with a new time it is on again.
+  const isOver = old?.schedule.kind === 'once' && old.schedule.at <= now
+  const isOn = task.enabled || (isOver && !neverRuns({ schedule }, now))
+  const enabled = typeof changes.enabled === 'boolean' ? changes.enabled : isOn
   const changed = { ...task, ...optionsIn(changes), ...{ name, prompt, schedule, enabled, updatedAt: now } }
   if (old && changed.mode !== old.mode) delete changed.modeIsLimit // the user has chosen another
   const isResumed = enabled && old?.enabled === false

@@ -85,6 +85,16 @@ test('a task for one time is paused after it, and says so when it was missed for
   expect(s.tasks.list()).toMatchObject([{ enabled: false, nextAt: null }])
 })
 
+test('a task whose time is over runs again once it has a new one; a paused task stays paused', () => {
+  const s = withTask({ kind: 'once', at: '2025-06-02 10:00' })
+  s.goTo('2025-06-02 10:00')
+  s.finish()
+  const move = (at: string) => made(s.tasks.save({ id: s.id, name: 'News', schedule: { kind: 'once', at } })).enabled
+  expect([move('2025-06-02 10:00'), move('2025-06-03 10:00')]).toEqual([false, true])
+  s.tasks.save({ id: s.id, enabled: false })
+  expect(move('2025-06-04 10:00')).toBe(false)
+})
+
 test('a run that never ends has the next ones skipped for twelve hours, however many they are', () => {
   const s = withTask({ kind: 'cron', cron: '*/5 * * * *' })
   s.tasks.runNow(s.id)
