@@ -73,9 +73,13 @@ const remarks = {
 }
 const knowsSlashes = /\.(?:[cm]?[jt]sx?|go|rs|java|kts?|cs|swift|scala|dart|php|c|cc|cpp)$/i
 
+/** Of a name that gets more, nobody looks at each. */
+const mostValues = 8
+
 /** `wasThere`: whether a file of this name is there that the script has not made itself. */
 export class ScriptCode {
   private readonly code: string
+  private readonly lines: string[]
   private readonly waits: boolean
   /** What comes to stand in each name. */
   private readonly given = new Map<string, string[]>()
@@ -86,11 +90,12 @@ export class ScriptCode {
     private readonly wasThere: (path: string) => boolean,
   ) {
     // In longer lines and many empty ones, looking for a pattern could take ever so long.
-    const lines = script.replace(/[^\n]{1000}/g, '$&\n')
-    const plain = lines.replace(remarks[knowsSlashes.test(name) ? '//' : '#'], '$2').replace(/^\s*\n/gm, '')
+    const short = script.replace(/[^\n]{1000}/g, '$&\n')
+    const plain = short.replace(remarks[knowsSlashes.test(name) ? '//' : '#'], '$2').replace(/^\s*\n/gm, '')
     this.waits = waits.test(plain)
     this.code = (this.waits ? outsideFunctions(plain) : plain).replace(/([([])\s*\n\s*/g, '$1')
-    for (const line of this.code.split('\n')) this.noteNames(line)
+    this.lines = this.code.split('\n')
+    for (const line of this.lines) this.noteNames(line)
   }
 
   /** Whether it deletes files or records for good, or sends something to another computer. */
@@ -113,7 +118,7 @@ export class ScriptCode {
 
   private losesFiles(): boolean {
     const importsOne = importsRemover.test(this.code)
-    return this.code.split('\n').some(line =>
+    return this.lines.some(line =>
       [...line.matchAll(deletesFiles)].some(({ 0: call, index }) => {
         if (/^(?:rm|remove)$/.test(call) && !importsOne) return false
         const [before = ''] = /(?:\([^()]*\)|[\w.\]"'])*$/.exec(line.slice(0, index)) ?? []
@@ -154,10 +159,11 @@ export class ScriptCode {
     if (temporary.test(expression) || (texts.length > 0 && texts.every(text => madeByBuilds.test(text)))) return true
     const [, , lone] = /^[^"'`]*\(\s*(["'`])([^"'`{}*?]+)\1\s*[,)]/.exec(expression) ?? []
     if (lone) return !this.wasThere(lone)
-    return [...new Set(expression.match(/[A-Za-z_]\w*/g))].some(name => {
+    const names = depth > 0 ? new Set(expression.match(/[A-Za-z_]\w*/g)) : []
+    return [...names].some(name => {
       const given = this.given.get(name) ?? []
       return (
-        depth > 0 && given.length > 0 && given.length < 9 && given.every(text => this.isPassing(`(${text})`, depth - 1))
+        given.length > 0 && given.length <= mostValues && given.every(text => this.isPassing(`(${text})`, depth - 1))
       )
     })
   }

@@ -7,13 +7,11 @@ const folder = join(packages, '.bin')
 
 export const isInstalled = (path: string) => /(?:^|[\\/])node_modules[\\/]\.bin[\\/]/.test(path)
 
+const ofPackages = /[\\/](?:node_modules(?:[\\/].*)?|package-lock\.json|yarn\.lock|pnpm-lock\.yaml|bun\.lockb?)$/
+
 /** Whether "npm install" brings it again: the packages with all that lies there, and the file that lists their versions. */
-export function comesAgain(path: string): boolean {
-  const [, folder] =
-    /^(.*?)[\\/](?:node_modules(?:[\\/].*)?|package-lock\.json|yarn\.lock|pnpm-lock\.yaml|bun\.lockb?)$/.exec(path) ??
-    []
-  return folder !== undefined && isFile(join(folder, 'package.json'))
-}
+export const comesAgain = (path: string) =>
+  ofPackages.test(path) && isFile(join(path.replace(ofPackages, ''), 'package.json'))
 
 /** The program that npx starts by this name, when the project has it: in the folder, or in one above it that is open. */
 export function installedProgram(name: string, from: string, isOpen: (folder: string) => boolean): string | null {

@@ -31,6 +31,8 @@ export interface Program {
   runs?: 'command' | 'packaged' | 'installed' | 'text' | 'found' | 'shell' | 'python' | 'node' | 'script'
   skip?: number
   code?: string
+  /** With these it only looks whether a script has mistakes. */
+  checks?: string
   /** What it loads, and so runs: packages, and files of the project, whose ends may be missing. */
   loads?: (args: readonly Argument[]) => string[]
   /** Its words name tasks of the project, and only the name tells what they do. */
@@ -426,7 +428,10 @@ const table: KnownPrograms = [
   ['eval', { runs: 'text' }],
   ['trap', { runs: 'text', texts: 1 }],
   ['watch', { runs: 'text', takes: '-n --interval' }],
-  ['sh bash zsh dash ash ksh', { runs: 'shell', code: '-c', takes: '-o -O', asks: '--rcfile --init-file' }],
+  [
+    'sh bash zsh dash ash ksh',
+    { runs: 'shell', code: '-c', checks: '-n', takes: '-o -O', asks: '--rcfile --init-file' },
+  ],
   ['source .', { runs: 'shell' }],
   ['python python2 python3 py pypy pypy3', { runs: 'python', code: '-c', takes: '-W -X -m' }],
   [
@@ -434,6 +439,7 @@ const table: KnownPrograms = [
     {
       runs: 'node',
       code: '-e --eval -p --print -pe',
+      checks: '-c --check',
       takes: '-r --require --import --loader --env-file -C',
       only: args => !args.some(({ value }) => /^(?:data|file):/.test(value)),
     },

@@ -427,7 +427,7 @@ export class Runner {
 
   /** A program that runs code: from an option, a file, or what it reads. */
   private interpret(
-    { runs, code }: Program,
+    { runs, code, checks }: Program,
     words: readonly string[],
     args: readonly Argument[],
     standing: Standing,
@@ -456,7 +456,7 @@ export class Runner {
     if (given.length > 0) return given.map(({ value }) => this.runCode(runs, value, standing)).join('\n')
     const [named = '-', ...more] = plainWords(args)
     this.line.demand(runs !== 'shell' || !named.startsWith('+')) // "+n" takes back "-n"
-    if (hasOption(own, runs === 'shell' ? '-n' : runs === 'node' ? '-c --check' : '')) return anything // it only checks the text
+    if (hasOption(own, checks)) return anything
     const file = runs === 'shell' && hasOption(own, '-s') ? '-' : named
     if (/^(?:-|\/dev\/(?:stdin|fd\/0))$/.test(file)) return input ? this.runCode(runs, input, standing) : ''
     const written = folders.map(folder => this.line.made.get(resolve(folder, file)))
