@@ -138,6 +138,7 @@ test('refusals look like those of other services', async () => {
   expect(await ollamaChatOnce(net, request, { ...options, timeoutMs: 1000 })).toEqual({
     text: 'Hi',
     usage: { input: 1, output: 1 },
+    finish: 'stop',
   })
 })
 

@@ -44,9 +44,12 @@ export async function completeOnce(request: OneShotRequest, services: OneShotSer
   const asked = { ...request, kind: request.kind ?? 'title' }
   bookAnswer(asked, { text, usage: answer.usage }, services.program.usage, Date.now() - since)
   // It would stand for messages that no model reads any more.
-  if (answer.breaksOff && request.kind === 'summary') throw new Error(translate('摘要写到长度上限，被截断了'))
+  if (request.kind === 'summary' && breaks.test(answer.finish ?? '')) throw new Error(translate('摘要没写完就被截断了'))
   return text
 }
+
+/** What services call it when an answer stops before its end. */
+const breaks = /length|max_tokens|filter|sensitive|safety|refusal|error|insufficient|context_window|incomplete|damaged/i
 
 /** A question that needs no thought, with what to send for that. */
 interface QuickQuestion extends OneShotRequest {
@@ -151,5 +154,5 @@ async function askResponses(
   const call = unseenCall(request, messages)
   await readResponses(await postResponses(request, body, { fetch: program.platform.net.fetch, timeoutMs }), call)
   const { content, usage = null, finish } = call.result
-  return { text: content, usage, breaksOff: finish === 'length' }
+  return { text: content, usage, finish }
 }

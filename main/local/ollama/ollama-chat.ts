@@ -73,7 +73,7 @@ export async function ollamaChatOnce(
   const response = await postChat(fetch, origin, body, limits)
   const answer = parseAnswer(await response.text()) as AnswerLine
   const text = answer.message?.content ?? ''
-  return { text, usage: usageOf(answer), ...(answer.done_reason === 'length' && { breaksOff: true }) }
+  return { text, usage: usageOf(answer), finish: answer.done_reason }
 }
 
 async function postChat(fetch: Fetch, origin: string, body: object, limits: object): Promise<Response> {

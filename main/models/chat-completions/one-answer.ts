@@ -1,4 +1,4 @@
-import { jsonIn } from '../../../shared/basics/values'
+import { asText, jsonIn } from '../../../shared/basics/values'
 import type { RequestUsage } from '../../../shared/chat/usage'
 import { assertNoPage } from '../errors/http-error'
 import { normalizeUsage } from '../service/request-usage'
@@ -8,8 +8,8 @@ import { contentText } from './content-pieces'
 export interface OneAnswer {
   text: string
   usage: RequestUsage | null
-  /** It ends at its length limit, before its end. */
-  breaksOff?: boolean
+  /** Why it ends, in the service's words. */
+  finish?: string
 }
 
 interface Chunk {
@@ -40,7 +40,7 @@ export function answerIn(body: string, hearNews: (news: unknown) => void): OneAn
     if (isRefusal(chunk)) throw errorIn(chunk)
     answer.text += contentText(choices?.[0]?.delta?.content)
     atOnce = contentText(choices?.[0]?.message?.content) || atOnce
-    answer.breaksOff ||= choices?.[0]?.finish_reason === 'length'
+    answer.finish = asText(choices?.[0]?.finish_reason) || answer.finish
     answer.usage = normalizeUsage(usage) ?? answer.usage
     hearNews(tavrin)
   }

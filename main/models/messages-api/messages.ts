@@ -79,6 +79,5 @@ export async function completeMessages(
   hearNews(answer.tavrin)
   const blocks = listOf(answer.content).map(fieldsOf)
   const texts = blocks.map(({ type, text }) => (type === 'text' ? asText(text) : ''))
-  const breaksOff = answer.stop_reason === 'max_tokens'
-  return { text: texts.join(''), usage: normalizeUsage(answer.usage), breaksOff }
+  return { text: texts.join(''), usage: normalizeUsage(answer.usage), finish: asText(answer.stop_reason) }
 }

@@ -59,8 +59,11 @@ test('a service that takes no word on thinking is asked without from then on', a
 
 test.each([
   ['chat completions', undefined, 'length'],
+  ['chat completions', undefined, 'content_filter'],
+  ['chat completions', undefined, 'insufficient_system_resource'],
   ['the Messages format', 'anthropic', 'max_tokens'],
-] as const)('half a summary is none, in %s', async (_, format, reason) => {
+  ['the Messages format', 'anthropic', 'refusal'],
+] as const)('half a summary is none, in %s: %s %s', async (_, format, reason) => {
   const { page, service, program } = await startChat()
   const { baseURL } = service
   program.settings.replace({
