@@ -43,8 +43,7 @@ export async function completeOnce(request: OneShotRequest, services: OneShotSer
   const text = stripThinkBlocks(answer.text).trim()
   const asked = { ...request, kind: request.kind ?? 'title' }
   bookAnswer(asked, { text, usage: answer.usage }, services.program.usage, Date.now() - since)
-  // It would stand for messages that no model reads any more.
-  if (request.kind === 'summary' && breaks.test(answer.finish ?? '')) throw new Error(translate('摘要没写完就被截断了'))
+  if (request.whole && breaks.test(answer.finish ?? '')) throw new Error(translate('回答没写完就被截断了'))
   return text
 }
 

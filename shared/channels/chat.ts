@@ -38,6 +38,8 @@ export interface OneShotRequest {
   /** What the call is booked as; "title" when absent. */
   kind?: 'title' | 'summary' | 'memory'
   convId?: string
+  /** Fail when the answer stops before its end: it takes the place of something that would be lost. */
+  whole?: true
   maxTokens?: number
   temperature?: number
   timeoutMs?: number

@@ -54,7 +54,7 @@ async function rewriteFile(
   const rewrites: MemoryText[] = []
   for (const chunk of splitTidyChunks(file.body, size)) {
     const messages = questionFor(memoryTidyPrompt, tidyQuestion(file, chunk, excerpt))
-    const answer = await models.ask({ ...model, ...limits, messages, temperature: 0.1 })
+    const answer = await models.ask({ ...model, ...limits, messages, temperature: 0.1, whole: true })
     const rewrite = parseTidyAnswer(answer)
     if (!rewrite || !isAcceptableTidy(chunk, rewrite.body)) {
       log(`memory tidy: answer not used for ${file.path}`, forLog(answer, 200))

@@ -163,6 +163,17 @@ test('a small model tidies in pieces, and one failure leaves the file whole and 
   expect([store.get('preferences')?.lines, store.needsTidy()]).toEqual([200, []])
 })
 
+test('a file is not tidied into an answer that was cut off', async () => {
+  const store = storeWith({ 'profile.md': facts(10) })
+  const ask = async ({ whole }: OneShotRequest) => {
+    if (whole) throw new Error('Cut off')
+    return facts(4)
+  }
+  const request = { paths: ['profile'], model: named('first') }
+  expect(await tidyMemoryFiles(store, { ask, isLocal: () => true }, request)).toMatchObject({ error: 'Cut off' })
+  expect(store.get('profile')?.lines).toBe(10)
+})
+
 test('what is remembered while the model tidies is not lost', async () => {
   const store = storeWith({ 'profile.md': facts(10) })
   const slow = answering(() => (store.add('profile', 'meanwhile', user) ? facts(5) : ''))

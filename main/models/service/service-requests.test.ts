@@ -63,19 +63,19 @@ test.each([
   ['chat completions', undefined, 'insufficient_system_resource'],
   ['the Messages format', 'anthropic', 'max_tokens'],
   ['the Messages format', 'anthropic', 'refusal'],
-] as const)('half a summary is none, in %s: %s %s', async (_, format, reason) => {
+] as const)('half an answer is none where a whole one is needed, in %s: %s %s', async (_, format, reason) => {
   const { page, service, program } = await startChat()
   const { baseURL } = service
   program.settings.replace({
     ...program.settings.current,
     providers: [{ ...provider(baseURL), ...(format && { format }) }],
   })
-  const ask = (kind: 'summary' | 'title') => {
+  const ask = (more: object) => {
     const messages = [{ role: 'user', content: `#say Half of #finish ${reason}` }]
-    return page.invoke('chat:complete', { baseURL, apiKey: '', model: 'practice-small', messages, kind })
+    return page.invoke('chat:complete', { baseURL, apiKey: '', model: 'practice-small', messages, ...more })
   }
-  expect(await ask('title')).toBe('Half of')
-  await expect(ask('summary')).rejects.toThrow('被截断了')
+  expect(await ask({})).toBe('Half of')
+  await expect(ask({ whole: true })).rejects.toThrow('被截断了')
 })
 
 test('a single question takes its answer from a list of parts, without the thinking', async () => {

@@ -77,6 +77,7 @@ async function summarisePart(
     ...modelCall(choice),
     messages: buildSummaryPrompt(previous, messages, note, windowOf(reader)),
     kind: 'summary',
+    whole: true,
     convId,
     timeoutMs,
     maxTokens,
