@@ -45,6 +45,7 @@ export function AgentKindCard({ kind, open, onToggle, onChanged }: AgentKindCard
       onToggle={builtin ? undefined : onToggle}
     >
       <AgentKindEditor
+        key={JSON.stringify(kind)} // its file was changed: saving must not take that back
         kind={kind}
         onDone={saved => {
           onToggle?.()

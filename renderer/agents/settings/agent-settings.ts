@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent } from 'react'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { enabledModels } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
@@ -30,10 +31,16 @@ export function useAgentModels(): ModelChoice[] {
 
 /**
  * A list that the main process makes for the conversation's folders: null until it is there, empty when it failed. It
- * is asked for again when the folders change, and by `reload`.
+ * is asked for again when the folders change, by `reload`, and when the user comes back, maybe from editing its files.
  */
 export function useFolderList<Item>(list: (folders: string[]) => Promise<Item[]>): [Item[] | null, reload: () => void] {
   const folders = useStore(state => JSON.stringify(currentFolders(state)))
   const { value, reload } = useLoaded(() => list(JSON.parse(folders)).catch(() => []), folders)
+  const comeBack = useEffectEvent(reload)
+  useEffect(() => {
+    const listen = () => comeBack()
+    window.addEventListener('focus', listen)
+    return () => window.removeEventListener('focus', listen)
+  }, [])
   return [value ?? null, reload]
 }

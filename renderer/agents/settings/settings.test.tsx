@@ -73,6 +73,17 @@ test('saving a kind keeps the model and the tools that the editor does not offer
   expect((await screen.findByText('critic')).closest('button')?.getAttribute('aria-expanded')).toBe('false')
 })
 
+test('what the user writes into the open kind’s file meanwhile is not taken back by saving', async () => {
+  const main = showPage({ agentKinds: () => [own], saveAgent: () => own })
+  await click('reviewer')
+  type('最多几步', '9')
+  Object.assign(main.answers, { agentKinds: () => [{ ...own, prompt: 'Be kind.' }] })
+  fireEvent.focus(window)
+  await screen.findByDisplayValue('Be kind.')
+  await click('保存')
+  await waitFor(() => expect(main.callsOf('saveAgent')).toMatchObject([[{ prompt: 'Be kind.', maxTurns: 9 }]]))
+})
+
 test('a project’s kind can only be read, and an own one is deleted only after a yes', async () => {
   const main = showPage({ agentKinds: () => [own, { ...own, name: 'shared', source: 'project', error: 'no name' }] })
   await click('shared')
