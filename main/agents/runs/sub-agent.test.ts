@@ -418,6 +418,25 @@ test.skipIf(lacks.git)(
   },
 )
 
+test('a task that goes on after a restart has the reports of agents that were done before it', async () => {
+  const dataDir = folderOf()
+  const before = await startAgents({ dataDir })
+  const resume = await before.send(
+    `${agent('Scout', '#say Found it.', { type: 'explorer' })} ${agent('Slow', '#hang')} #then #say So.`,
+  )
+  await before.reaches('Scout', 'done')
+  await before.reaches('Slow', 'running')
+  before.program.checkpoints.closeAll()
+  before.program.agentRuns.flush()
+
+  const after = await startAgents({ dataDir })
+  await after.results('#say So.', { resume })
+  expect(textsIn(after.service.requests.at(-1)?.body, 'tool')).toEqual([
+    expect.stringMatching(/^The sub-agent "Scout" .*\n\nFound it\.$/s),
+    expect.stringMatching(/"Slow" \(\w+\) was cut off when Tavrin closed\. .* send_message to/),
+  ])
+})
+
 test('each report of an agent can be read again, also after a restart', async () => {
   const dataDir = folderOf()
   const read = call('task_output', { task_id: 'Scout' })

@@ -1,3 +1,4 @@
+import { isAtWork } from '../../../shared/agents'
 import { lookUp } from '../../../shared/basics/look-up'
 import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
@@ -134,6 +135,11 @@ const cutOffTexts: Partial<Record<ToolName, (turn: RunningTurn, callId: string) 
 
 function cutOffAgentText({ engine, convId }: RunningTurn, callId: string): string {
   const run = engine.program.agentRuns.find(convId, callId)
+  // The call waited for others of its step. What it had brought is paid for, and some agents answer only once.
+  if (run?.report && !isAtWork(run)) {
+    const told = [`The sub-agent "${run.label}" (${run.id}) had ended before Tavrin closed. Its report:`, run.report]
+    return [...told, run.caveats].filter(Boolean).join('\n\n')
+  }
   return run
     ? `The sub-agent "${run.label}" (${run.id}) was cut off when Tavrin closed. Its work so far is kept: send_message to ${run.id} to have it go on from where it stopped (or start a new one).`
     : 'The sub-agent this call started was cut off when Tavrin closed, and nothing of its work was kept. Start it again if it is still needed.'
