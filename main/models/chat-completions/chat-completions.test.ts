@@ -289,6 +289,15 @@ test.each<[string, string[], TurnEvent[]]>([
       { type: 'text', delta: 'So. </think>' },
     ],
   ],
+  ...[
+    "Use `re.sub(r'<think>.*?</think>', '', text)`.",
+    'Like this:\n```\n<think>\nwhy\n</think>\nso\n```',
+    'Split at `</think>` or "</think>".',
+  ].map((text): [string, string[], TurnEvent[]] => [
+    `words about it: ${text}`,
+    [text],
+    [{ type: 'text', delta: text }],
+  ]),
 ])('thinking inside the text, with %s, is told apart', async (_, texts, events) => {
   expect((await read(texts.map(content => delta({ content })))).events).toEqual(events)
 })
