@@ -130,13 +130,14 @@ export class BrowserTab {
     await this.answered(() => arrived).finally(off)
   }
 
-  /** Until the page has come to rest, or the time is over. */
+  /** Until the page has come to rest, the time is over, or the task is stopped: what led there is done by then. */
   async waitForPageLoad(signal: AbortSignal, longestMs = 10_000): Promise<void> {
     const end = Date.now() + longestMs
-    await sleep(250, null, { signal }) // a click starts its navigation a moment later
-    while (Date.now() < end && !this.page.destroyed) {
+    const pause = (ms: number) => sleep(ms, null, { signal }).catch(() => {})
+    await pause(250) // a click starts its navigation a moment later
+    while (Date.now() < end && !this.page.destroyed && !signal.aborted) {
       const rested = !this.page.loading
-      await sleep(rested ? 350 : 120, null, { signal })
+      await pause(rested ? 350 : 120)
       if (rested && !this.page.loading) return
     }
   }

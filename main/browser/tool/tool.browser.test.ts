@@ -461,6 +461,15 @@ describe.concurrent('pages that misbehave', () => {
     expect((await act('click', { ref: 1 }, { attachments: full })).text).toMatch(/^Clicked \[1\]/)
   })
 
+  test('a stop while the next page loads takes back nothing: the model hears that the step was done', async () => {
+    const { tab, act } = await visit('<button onclick="location = \'/never\'">Pay</button>')
+    const stop = new AbortController()
+    const paying = act('click', { ref: 1 }, { signal: stop.signal })
+    await vi.waitFor(() => expect(tab.state.url).toMatch(/never$/), 20_000)
+    stop.abort()
+    expect(await paying).toMatchObject({ ok: true, text: expect.stringMatching(/^Clicked \[1\] button "Pay"/) })
+  })
+
   test('one that never finishes is read as far as it has come', async () => {
     const { act, web } = await visit('/shop')
     expect((await act('open', { url: `${web.address}/never` })).text).toMatch(
