@@ -112,8 +112,8 @@ export class ScriptCode {
 
   /** What it has a shell or another program do, as lines for the shell. */
   get commands(): string {
-    const calls = [...this.code.matchAll(runsCommand)]
-    return calls.map(({ 0: call, index }) => this.commandAt(index + call.length)).join('\n')
+    const found = [...this.code.matchAll(runsCommand)].map(({ 0: call, index }) => this.commandAt(index + call.length))
+    return found.filter(Boolean).join('\n')
   }
 
   private losesFiles(): boolean {

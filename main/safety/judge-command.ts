@@ -70,7 +70,7 @@ function scriptsRunBy({ scripts, roots, read, isPowerShell, own }: Line): Line[]
   const all = new Map<string, Line>()
   const next = [...scripts]
   for (const { path, words, folder, text, builds = [] } of next) {
-    const key = JSON.stringify([path, words, folder])
+    const key = JSON.stringify([path, words, folder, text])
     if (all.has(key) || all.size >= mostScripts) continue
     const line = new Line(roots, read, isPowerShell, own, true)
     all.set(key, line)

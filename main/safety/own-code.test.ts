@@ -63,6 +63,7 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
     'python3 manage.py shell < fix.py',
     'python3 manage.py shell -c "from shop.models import Order; Order.objects.all().delete()"',
     'bin/rails runner "Order.delete_all"',
+    `bin/rails runner "system('ls')" "system('rm -rf photos')"`,
   ]
   const runs = [
     ...Object.keys(harmless).flatMap(name => (name === 'table.csv' ? [] : [run(name)])),
