@@ -378,7 +378,7 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
 - 运行 \`make\`（退出码 2）
 - 覆盖 /b.ts（+0 −0 行）（子智能体「子智能体」）]
 
-[用户停下了这一轮，下面这些没有做：
+[用户停下了这一轮，下面这些没有做完：
 - run_command {}（只做了一部分）
 - run_command {}（之后用户恢复了这行命令自己覆盖或删除的文件，其他的都没有撤销）
 - edit_file {"old_string":"Plate 9"}

@@ -53,7 +53,7 @@ export function turnActivityNote(variant: MessageVariant, { tools = true } = {})
       [looksLine(carriedOut), ...folderLines(carriedOut)],
       commandsOf(parts),
     ),
-    listNote(translate('[用户停下了这一轮，下面这些没有做：'), cutOff),
+    listNote(translate('[用户停下了这一轮，下面这些没有做完：'), cutOff),
     tools ? listNote(translate('[这一轮调用过的工具：'), toolLines) : '',
     plan && translate('[这一轮的任务计划：{0}]', insideNote(plan)),
     added.length && translate('[用户在这一轮任务进行中补充了：{0}]', added.join(translate('、'))),
