@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import type { ScheduledTask } from '../../shared/schedule'
 import type { ApprovalMode } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
@@ -38,7 +39,11 @@ type Draft = ReturnType<typeof draftOf>
 
 /** Changes a task, or makes a new one. */
 export function ScheduleEditor({ task }: { task?: ScheduledTask }) {
-  const { form: draft, change, drop } = useKeptForm(`task ${task?.id ?? 'new'}`, () => draftOf(task))
+  const { form: draft, change, fill, drop } = useKeptForm(`task ${task?.id ?? 'new'}`, () => draftOf(task))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list has been read again
+  useEffect(() => {
+    if (task) fill(draftOf(task))
+  }, [task])
   const saving = useAction(showFailure)
   const { when, ...fields } = draft
   const name = draft.name.trim()
