@@ -7,6 +7,7 @@ export function formulaLines(tex: string, text: string, from: number, to: number
   if (/^\s*\|/.test(head)) return `$\\displaystyle ${tex.trim().replace(/\s*\n\s*/g, ' ')}$` // in a table
   const start = /^(?:[ >]|(?:[-*+]|\d{1,9}[.)])(?= ))*/.exec(head)?.[0] ?? ''
   const margin = /\S/.test(start) ? start.replace(/[^>]/g, ' ') : ' '.repeat(itemColumn(text, from, start.length))
+  if (margin === '' && start.length > 3 && start !== head) return text.slice(from, to) // in code, set in by blanks
   const own = margin.includes('>') ? /^[ \t>]+/ : /^[ \t]+/
   const inner = tex.trim().split('\n')
   const isAlone = start === head && start.length - margin.length < 4 // farther in, it would be code

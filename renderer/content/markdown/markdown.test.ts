@@ -91,7 +91,7 @@ test.each([
   ['in a list', '1. So:\n\n   ```sh\n   grep "\\[a\\]" "```"\n       ```\n   ```\n   \\[ x \\]\n2. Next', 1],
   ['unfinished in a list', '- ```\n  \\[ a \\]\n\nSo \\(x\\)', 1],
   ['unfinished in a quotation', '> ```\n> \\[ a \\]\n\nSo \\(x\\)', 1],
-  ['set in by blanks', 'So:\n\n    r"\\( a \\)"\n\nand `\\[`', 0],
+  ['set in by blanks', 'So:\n\n    r"\\( a \\)"\n    r"\\[a\\]"\n\nand `\\[`', 0],
   ['in a line', 'so ``\\[ ` \\]`` or `"```" \\[ a \\]`, \\(x\\)', 1],
 ])('code stays letter for letter, and formulas beside it are set: %s', (_, text, formulas) => {
   const nodes = markdownNodes(markdownBlocks(normalizeMathDelimiters(text)).tokens)
