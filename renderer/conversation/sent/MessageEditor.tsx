@@ -42,9 +42,7 @@ export function MessageEditor({ msg, draft: key, begun, canSend, onClose }: Mess
   const whole = wholeText(draft).trim()
   const ready = canSend && whole !== ''
   const send = () => {
-    if (!ready) return
-    onClose()
-    editAndResend(msg.id, whole)
+    if (ready && editAndResend(msg.id, whole)) onClose()
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || event.keyCode === 229) return // the input method's own keys

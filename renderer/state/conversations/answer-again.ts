@@ -1,6 +1,5 @@
 import { activeVariant, type Conversation, newAnswerMessage, newVariant } from '../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
-import { resolveModelChoice } from '../../../shared/models/model-choice'
 import type { ModelChoice } from '../../../shared/models/providers'
 import { fetchPaidMedia, paidMediaIn } from '../media/gen-job-actions'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -9,7 +8,7 @@ import { forgetResumableOf } from '../turns/resume'
 import { rewordLoop } from '../turns/schedules/schedules'
 import { startTurn, type TurnOptions } from '../turns/start/start-turn'
 import { wakeForAgentNews } from '../turns/start/unasked-turns'
-import { currentConversation } from './choices'
+import { currentConversation, modelToAsk } from './choices'
 import { updateConversation } from './conversation-cache'
 import { switchVariant } from './edit-conversations'
 import { allAnswers, loopsIn } from './message-parts'
@@ -52,13 +51,15 @@ function answerAnew(msgId: string, options: Pick<TurnOptions, 'noImages'>): void
   void startTurn(target, { ...options, goesOn: true })
 }
 
-/** Has a sent message answered with other words. What stood there stays, as an earlier version with all that followed. */
-export function editAndResend(msgId: string, text: string): void {
+/**
+ * Has a sent message answered with other words. What stood there stays, as an earlier version with all that followed.
+ * False when nothing went out.
+ */
+export function editAndResend(msgId: string, text: string): boolean {
   const ready = readyToAnswer()
-  if (!ready) return
+  const found = ready && versionsAt(ready.conversation, msgId)
+  if (!found) return false
   const { id: convId } = ready.conversation
-  const found = versionsAt(ready.conversation, msgId)
-  if (!found) return
   const { before, shown, versions } = found
   const replaced = ready.conversation.messages.slice(before.length + 1)
   void abandonWorkOf(convId, allAnswers(replaced))
@@ -76,6 +77,7 @@ export function editAndResend(msgId: string, text: string): void {
   setStoreState(() => ({ artifactId: null }))
   const target: ReplyTarget = { convId, msgId: answer.id, variantId: answer.variants[0].id }
   void startTurn(target)
+  return true
 }
 
 /** Shows another version of a sent message, with all that followed it there. */
@@ -130,8 +132,9 @@ function versionsAt({ messages }: Conversation, msgId: string) {
 function readyToAnswer(): { conversation: Conversation; choice: ModelChoice } | undefined {
   const state = getStoreState()
   const conversation = currentConversation(state)
-  const choice = state.settings && resolveModelChoice(state.settings, conversation?.modelRef)
-  if (!conversation || !choice || state.streaming[conversation.id]) return undefined
+  if (!conversation || state.streaming[conversation.id]) return undefined
+  const choice = modelToAsk(conversation.modelRef)
+  if (!choice) return undefined
   deleteUnusedAttachments(conversation.id)
   forgetResumableOf(conversation.id)
   return { conversation, choice }

@@ -7,14 +7,17 @@ import { jsonIn, listOf } from '../../../shared/basics/values'
 import { activeVariant, type Conversation, type Message } from '../../../shared/chat/conversation'
 import type { ContextUsage } from '../../../shared/chat/turn-events'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
-import type { ModelRef } from '../../../shared/models/providers'
+import type { ModelChoice, ModelRef } from '../../../shared/models/providers'
 import { effectivePowerMode, type PowerMode } from '../../../shared/settings/power'
+import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
 import { forgetLearning } from '../memory/learn-timers'
+import { openSettings } from '../panels'
 import { without } from '../records'
 import type { RendererState } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { updateSettings } from '../settings'
+import { showToast } from '../toasts'
 import { updateConversation } from './conversation-cache'
 
 export function currentConversation(state: RendererState): Conversation | undefined {
@@ -23,6 +26,17 @@ export function currentConversation(state: RendererState): Conversation | undefi
 
 export function currentModelRef(state: RendererState): ModelRef | null {
   return currentConversation(state)?.modelRef ?? state.draftModel ?? state.settings?.defaultModel ?? null
+}
+
+/** The model that is to answer now. Without any, the user is led to where one can be added. */
+export function modelToAsk(modelRef: ModelRef | null | undefined): ModelChoice | undefined {
+  const { settings } = getStoreState()
+  const choice = settings ? resolveModelChoice(settings, modelRef) : undefined
+  if (!choice) {
+    showToast(translate('请先添加一个模型服务'))
+    openSettings('providers')
+  }
+  return choice
 }
 
 /** New conversations will start with this model too. */

@@ -1,17 +1,14 @@
 import { randomId } from '../../../../shared/basics/random-id'
 import { type Attachment, type Conversation, firstTitle } from '../../../../shared/chat/conversation'
 import type { GenParams } from '../../../../shared/chat/generation'
-import { resolveModelChoice } from '../../../../shared/models/model-choice'
 import type { ModelRef } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { appendExchange } from '../../conversations/append-exchange'
-import { currentFolders, currentModelRef } from '../../conversations/choices'
+import { currentFolders, currentModelRef, modelToAsk } from '../../conversations/choices'
 import { forgetConversations, putConversation } from '../../conversations/conversation-cache'
 import { deleteUnusedAttachments } from '../../conversations/rewind'
 import { cancelLearning } from '../../memory/learn-timers'
-import { openSettings } from '../../panels'
 import { getStoreState, setStoreState } from '../../renderer-store'
-import { showToast } from '../../toasts'
 import { forgetResumableOf } from '../resume'
 import { slashCommandIn } from './slash-commands'
 import { startTurn, type TurnOptions } from './start-turn'
@@ -30,12 +27,8 @@ export async function sendMessage(
   }
   const state = getStoreState()
   const known = convId === null ? undefined : state.cache[convId]
-  const choice = state.settings && resolveModelChoice(state.settings, known?.modelRef ?? currentModelRef(state))
-  if (!choice) {
-    showToast(translate('请先添加一个模型服务'))
-    openSettings('providers')
-    return false
-  }
+  const choice = modelToAsk(known?.modelRef ?? currentModelRef(state))
+  if (!choice) return false
   const modelRef = { providerId: choice.provider.id, model: choice.model.id }
   const conversation = known ?? startConversation(text, attachments, modelRef)
   const { id } = conversation
