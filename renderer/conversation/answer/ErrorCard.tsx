@@ -17,7 +17,7 @@ import './ErrorCard.css'
 /** An answer that failed: what happened, and the ways out that fit. */
 export function ErrorCard({ v, msgId }: { v: MessageVariant; msgId: string }) {
   const { kind, message, detail } = errorView(v)
-  const [text = '', site] = message.split(/(https:\/\/\S+)$/)
+  const [text = '', site] = message.split(/(https:\/\/[\w.-]+[a-z]\/\S*)$/)
   const [open, setOpen] = useState(false)
   const convId = useStore(state => state.currentId)
   const canGoOn = useStore(({ resumable }) => lookUp(resumable, v.id) !== undefined) && convId !== null
