@@ -3,11 +3,11 @@ export function siteOf(address: string): string {
   return URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, '') : address
 }
 
-/** One key for addresses that mean the same page. */
+/** One key for addresses that mean the same page. Some sites name their pages behind a "#". */
 export function normalizePageUrl(address: string): string {
   if (!URL.canParse(address)) return address.trim()
   const url = new URL(address)
-  url.hash = ''
+  if (!/^#!?\//.test(url.hash)) url.hash = ''
   return url.href.replace(/\/$/, '')
 }
 

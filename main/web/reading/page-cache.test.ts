@@ -33,6 +33,15 @@ test('a page is known by both its addresses: for some minutes to the model, for 
   expect(new PageCache(dir).cachedPageAnyAge('https://a.test/old')).toBeNull()
 })
 
+test('of sites that name their pages behind a "#", each page is one of its own', () => {
+  const cache = new PageCache(join(root, 'gone\0')) // nothing can be written there
+  const [first, second] = ['https://a.test/#/first', 'https://a.test/#!/second']
+  cache.cachePage(first, page(first, 'First'))
+  expect(cache.cachedPage(second)).toBeNull()
+  cache.cachePage(second, page(second, 'Second'))
+  expect([first, second].map(address => cache.cachedPageAnyAge(address)?.text)).toEqual(['First', 'Second'])
+})
+
 test('only the newest pages stay', async () => {
   const cache = new PageCache(join(root, 'gone\0')) // nothing can be written there
   for (let i = 0; i <= 24; i++) cache.cachePage(`https://a.test/${i}`, page(`https://a.test/${i}`))

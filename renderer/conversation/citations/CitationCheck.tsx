@@ -1,11 +1,12 @@
 import { memo, useEffect } from 'react'
+import { normalizePageUrl } from '../../../shared/basics/addresses'
 import { translate } from '../../../shared/texts/translate'
 import { normalizeMathDelimiters } from '../../content/markdown/math'
 import { citationNumber, markdownBlocks, markdownRenderer } from '../../content/markdown/renderer'
 import { useLoaded } from '../../content/use-loaded'
 import { CheckIcon, WarningIcon } from '../../kit/icons'
 import { lookupPassage } from './passages'
-import { normalizeCiteUrl, sourcesOfChat } from './sources'
+import { sourcesOfChat } from './sources'
 import './CitationCheck.css'
 
 /** A source cited with the words that are said to stand there. */
@@ -60,7 +61,7 @@ async function checkQuotes(links: QuotedLink[]): Promise<CheckResult> {
   const matches = await Promise.all(links.map(({ url, quote }) => lookupPassage(url, '', quote)))
   const unread = links.filter((_, i) => !matches[i])
   const known = sourcesOfChat()
-  const fromSearch = unread.filter(({ url }) => known.has(normalizeCiteUrl(url))).length
+  const fromSearch = unread.filter(({ url }) => known.has(normalizePageUrl(url))).length
   return {
     answered: links.length - unread.length,
     missing: links.filter((_, i) => matches[i]?.found === false),

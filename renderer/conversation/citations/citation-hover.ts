@@ -1,9 +1,9 @@
-import { siteOf } from '../../../shared/basics/addresses'
+import { normalizePageUrl, siteOf } from '../../../shared/basics/addresses'
 import type { PassageMatch } from '../../../shared/channels/web'
 import { within } from '../../../shared/pacing/within'
 import { lookupPassage } from './passages'
 import { sentenceBefore } from './sentence-before'
-import { type CitedSource, collectSources, normalizeCiteUrl, partsOfMessageElement } from './sources'
+import { type CitedSource, collectSources, partsOfMessageElement } from './sources'
 
 /** What a card says of the link under the pointer. */
 export interface Citation {
@@ -107,7 +107,7 @@ function webLinkOf(element: Element | null): HTMLAnchorElement | null {
 }
 
 function sourceOf(link: HTMLAnchorElement): CitedSource | undefined {
-  return collectSources(partsOfMessageElement(link)).get(normalizeCiteUrl(addressOf(link)))
+  return collectSources(partsOfMessageElement(link)).get(normalizePageUrl(addressOf(link)))
 }
 
 const addressOf = (link: HTMLAnchorElement) => link.getAttribute('href') ?? ''

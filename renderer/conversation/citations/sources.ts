@@ -1,3 +1,4 @@
+import { normalizePageUrl } from '../../../shared/basics/addresses'
 import { activeVariant, type MessagePart, toolMeta } from '../../../shared/chat/conversation'
 import type { FetchMeta, SearchMeta } from '../../../shared/workspace'
 import { currentConversation, getStoreState } from '../../state'
@@ -11,26 +12,18 @@ export interface CitedSource {
   read?: true
 }
 
-/** One page under one name: the place on it and a slash at the end make no difference. */
-export function normalizeCiteUrl(address: string): string {
-  if (!URL.canParse(address)) return address
-  const url = new URL(address)
-  url.hash = ''
-  return url.href.replace(/\/$/, '')
-}
-
 /** All pages that an answer and its helpers found or read, by their normalised address. */
 export function collectSources(parts: MessagePart[], sources = new Map<string, CitedSource>()) {
   for (const part of parts) {
     if (part.type !== 'tool') continue
     if (part.sub) collectSources(part.sub.parts, sources)
     for (const { url, title, snippet } of toolMeta<SearchMeta>(part, 'search')?.results ?? []) {
-      const key = normalizeCiteUrl(url)
+      const key = normalizePageUrl(url)
       if (!sources.has(key)) sources.set(key, { title, snippet })
     }
     const page = toolMeta<FetchMeta>(part, 'fetch')
     if (!page?.url || page.error) continue
-    const key = normalizeCiteUrl(page.url)
+    const key = normalizePageUrl(page.url)
     const known = sources.get(key)
     sources.set(key, { ...known, title: page.title || known?.title || '', read: true })
   }
