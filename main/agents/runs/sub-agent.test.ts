@@ -420,20 +420,25 @@ test.skipIf(lacks.git)(
 
 test('a task that goes on after a restart has the reports of agents that were done before it', async () => {
   const dataDir = folderOf()
-  const before = await startAgents({ dataDir })
-  const resume = await before.send(
-    `${agent('Scout', '#say Found it.', { type: 'explorer' })} ${agent('Slow', '#hang')} #then #say So.`,
-  )
-  await before.reaches('Scout', 'done')
+  const before = await startAgents({ dataDir, most: 1 })
+  const agents = [agent('Scout', '#say Found it.', { type: 'explorer' }), agent('Slow', '#hang'), agent('Late', 'Any')]
+  const resume = await before.send(`${agents.join(' ')} #then #say So.`)
   await before.reaches('Slow', 'running')
-  before.program.checkpoints.closeAll()
-  before.program.agentRuns.flush()
+  const { agentRuns, checkpoints } = before.program
+  checkpoints.closeAll()
+  agentRuns.flush()
+  // Some services count their calls anew in each answer.
+  const scout = agentRuns.find(convId, 'Scout')
+  const call = before.find('Late')?.path.at(-1)
+  const at = { convId, msgId: 'earlier', variantId: 'earlier' }
+  if (scout && call) agentRuns.save({ ...scout, id: 'old', label: 'Old', call, at }, true)
 
   const after = await startAgents({ dataDir })
   await after.results('#say So.', { resume })
   expect(textsIn(after.service.requests.at(-1)?.body, 'tool')).toEqual([
     expect.stringMatching(/^The sub-agent "Scout" .*\n\nFound it\.$/s),
     expect.stringMatching(/"Slow" \(\w+\) was cut off when Tavrin closed\. .* send_message to/),
+    expect.stringMatching(/nothing of its work was kept/),
   ])
 })
 

@@ -133,8 +133,10 @@ const cutOffTexts: Partial<Record<ToolName, (turn: RunningTurn, callId: string) 
   agent: cutOffAgentText,
 }
 
-function cutOffAgentText({ engine, convId }: RunningTurn, callId: string): string {
-  const run = engine.program.agentRuns.find(convId, callId)
+function cutOffAgentText({ engine, convId, request }: RunningTurn, callId: string): string {
+  const found = engine.program.agentRuns.find(convId, callId)
+  // Some services count their calls anew in each answer.
+  const run = found?.at?.variantId === request.target?.variantId ? found : null
   // The call waited for others of its step. What it had brought is paid for, and some agents answer only once.
   if (run?.report && !isAtWork(run)) {
     const told = [`The sub-agent "${run.label}" (${run.id}) had ended before Tavrin closed. Its report:`, run.report]
