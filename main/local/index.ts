@@ -76,7 +76,7 @@ export function setup(program: Program): ChatModels {
     isKilnorReady: () => kilnor.model.isReady(),
     kilnorRequestFields: () => kilnor.requestFields(),
     makeRoomForOllama: (origin, model) => models.makeRoomFor(origin, model),
-    ollamaCaps: async (origin, model) => (await ollama.modelInfo(origin, model)).caps,
+    ollamaCaps: (origin, model) => models.capsOf(origin, model),
     fitLocalContext: (origin, model) => models.fitLocalContext(origin, model),
     streamOllamaChat: async (call, options) =>
       streamOllamaChat({ ...call, fetch }, await models.sized(options, call.request.model)),

@@ -196,7 +196,7 @@ test('a cloud model has its full window, and nothing is loaded for it here, or l
   const models = onLargeCard(net, { chosenContext: () => 4096, makeRoom })
   const { origin } = cloud
   await models.makeRoomFor(origin, 'qwen3:cloud')
-  expect(await models.status(origin, 'qwen3:cloud')).toMatchObject({ isRemote: true, caps: { context: 40_960 } })
+  expect(await models.status(origin, 'qwen3:cloud')).toMatchObject({ caps: { context: 40_960, remote: true } })
   expect(await models.warm(origin, 'qwen3:cloud', '30m')).toBe(true)
   const options = await models.sized({ origin, context: 40_960, keepAlive: '30m' }, 'qwen3:cloud')
   await streamOllamaChat(callWith('#say Hi', { model: 'qwen3:cloud' }, { fetch: net }), options)

@@ -1,3 +1,5 @@
+import type { ModelEntry } from './providers'
+
 /** Five ways to ask whether a service is close by. They look alike, and each is right in its own place. */
 
 const loopback = /^https?:\/\/(localhost|127(\.\d{1,3}){3}|\[::1\]|0\.0\.0\.0)(:\d+)?(\/|$)/i
@@ -11,9 +13,10 @@ export function isLocalEndpoint(baseURL: string, preset?: string): boolean {
   return preset === 'ollama' || isLocalServer(baseURL, preset)
 }
 
-/** For what must not leave this computer unasked. */
-export function staysHere({ baseURL, preset }: { baseURL: string; preset?: string }): boolean {
-  return preset === 'kilnor' || isLocalEndpoint(baseURL, preset)
+/** For what must not leave this computer unasked. Of a model that is known, it also counts where that one runs. */
+export function staysHere(service: { baseURL: string; preset?: string }, model?: ModelEntry): boolean {
+  const { baseURL, preset } = service
+  return !model?.caps?.remote && (preset === 'kilnor' || isLocalEndpoint(baseURL, preset))
 }
 
 /**

@@ -26,8 +26,6 @@ export interface HardwareInfo {
 export interface LocalModelStatus {
   /** Ollama answers. Without that nothing else is known. */
   reachable: boolean
-  /** It runs at Ollama's own service: nothing has to be loaded. */
-  isRemote?: true
   loaded: boolean
   loading: boolean
   lastLoadMs?: number
@@ -56,7 +54,9 @@ export interface LoadedLocalModel {
 export function localHelperCandidates(settings: Pick<Settings, 'providers'>): ModelChoice[] {
   return enabledModels(settings).filter(
     ({ provider, model }) =>
-      isOllamaEndpoint(provider.baseURL, provider.preset) && !/embed|bge-|minilm|rerank/i.test(model.id),
+      isOllamaEndpoint(provider.baseURL, provider.preset) &&
+      !model.caps?.remote &&
+      !/embed|bge-|minilm|rerank/i.test(model.id),
   )
 }
 

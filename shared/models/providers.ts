@@ -78,6 +78,8 @@ export interface ModelCaps {
   tools?: boolean
   /** False for what only embeds, ranks, listens or speaks. */
   chat?: boolean
+  /** Ollama lists it, and has it run at its own service. */
+  remote?: true
   thinking?: ThinkingCaps
   /** The day from which it is no longer there: "2027-01-14". Passed when its service says that it has gone. */
   ends?: string

@@ -1,7 +1,7 @@
 import { messageOf } from '../../../shared/basics/values'
 import { ollamaOrigin } from '../../../shared/models/endpoints'
 import type { HardwareInfo, LocalModelStatus } from '../../../shared/models/local-models'
-import type { ProviderEntry } from '../../../shared/models/providers'
+import type { ModelCaps, ProviderEntry } from '../../../shared/models/providers'
 import type { OllamaOptions } from '../../models'
 import { log } from '../../shell'
 import { LoadTimes } from '../load-times'
@@ -64,6 +64,12 @@ export class LocalModels {
   private async isRemote(origin: string, model: string): Promise<boolean> {
     const listed = await this.around.ollama.listedFacts(origin, model).catch(() => null)
     return listed?.isRemote === true
+  }
+
+  /** What Ollama tells of a model. Fails when it can't be asked. */
+  async capsOf(origin: string, model: string): Promise<ModelCaps> {
+    const { caps } = await this.around.ollama.modelInfo(origin, model)
+    return (await this.isRemote(origin, model)) ? { ...caps, remote: true } : caps
   }
 
   /** Before a model is asked. */
@@ -169,11 +175,10 @@ export class LocalModels {
 
   async status(origin: string, model: string): Promise<LocalModelStatus> {
     const { ollama } = this.around
-    const [info, models, ctx, isRemote] = await Promise.all([
-      ollama.modelInfo(origin, model).catch(() => null),
+    const [caps, models, ctx] = await Promise.all([
+      this.capsOf(origin, model).catch(() => null),
       ollama.loadedModels(origin).catch(() => null),
       this.fitLocalContext(origin, model),
-      this.isRemote(origin, model),
     ])
     const lastLoadMs = this.lastLoadMs(origin, model)
     const status = {
@@ -186,8 +191,7 @@ export class LocalModels {
     const found = models.find(({ name }) => isSameModel(name, model))
     return {
       ...status,
-      ...(isRemote && { isRemote }),
-      ...(info && { caps: { ...info.caps, context: ctx }, ctx }),
+      ...(caps && { caps: { ...caps, context: ctx }, ctx }),
       ...(found && { loaded: true, vram: found.vram, size: found.size, expiresAt: found.expiresAt }),
     }
   }

@@ -7,7 +7,7 @@ import { useStore } from '../../state'
 
 /** How a model in Ollama stands. */
 export function LocalModelDot({ status }: { status: LocalModelStatus | null | undefined }) {
-  if (!status || status.isRemote) return null
+  if (!status || status.caps?.remote) return null
   const [state, text] = stateOf(status)
   return <StatusDot state={state} text={text} />
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { type Conversation, newSentMessage } from '../../../shared/chat/conversation'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import type { LearnJob, LearnResult } from '../../../shared/memory'
+import { localHelperCandidates } from '../../../shared/models/local-models'
 import type { ModelRef, ProviderEntry } from '../../../shared/models/providers'
 import { settingsDefaults } from '../../../shared/settings/settings'
 import { modelBeside } from '../models/work-beside'
@@ -283,4 +284,20 @@ test('what was said to a model of this computer is learned, named and summed up 
   expect(asked([cloud], local)).toEqual([undefined])
   expect(asked([cloud, home], local, ref('cloud'))).toEqual(['home', 'cloud', 'home'])
   expect(asked([cloud, home], { ...answered('cloud'), modelRef: ref('cloud') })).toEqual(['cloud', 'cloud', 'home'])
+})
+
+test('a model that Ollama runs at its own service takes over nothing from one of this computer', () => {
+  const [online] = practice.settings.providers as [ProviderEntry]
+  const model = (id: string, caps = {}) => ({ id, enabled: true, vision: false, caps })
+  const models = [model('gpt-oss:cloud', { remote: true }), model('deepseek-r1:8b')]
+  const ollama = { ...online, id: 'ollama', name: 'Ollama', preset: 'ollama', models }
+  const settings = { ...practice.settings, providers: [ollama] }
+  const readers = (id: string) => {
+    const conversation = { ...chat('a'), modelRef: { providerId: 'ollama', model: id } }
+    const first = memoryModelFor(settings, conversation)
+    return first && [first, ...learningFallbacks(settings, first, conversation)].map(choice => choice.model.id)
+  }
+  expect(readers('deepseek-r1:8b')).toEqual(['deepseek-r1:8b'])
+  expect(readers('gpt-oss:cloud')).toEqual(['gpt-oss:cloud', 'deepseek-r1:8b'])
+  expect(localHelperCandidates(settings).map(choice => choice.model.id)).toEqual(['deepseek-r1:8b'])
 })

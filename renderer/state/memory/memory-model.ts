@@ -28,7 +28,9 @@ export function learningFallbacks(settings: Settings, chosen: ModelChoice, conve
   const usual = [conversation.modelRef ?? defaultModel, defaultModel].flatMap(
     ref => resolveModelChoice(settings, ref) ?? [],
   )
-  const mayAsk = isPrivate(settings, conversation) ? ({ provider }: ModelChoice) => staysHere(provider) : () => true
+  const mayAsk = isPrivate(settings, conversation)
+    ? ({ provider, model }: ModelChoice) => staysHere(provider, model)
+    : () => true
   const taken = [chosen]
   for (const choice of [...usual, ...livingModels(settings)].filter(mayAsk)) {
     const light = pickLightModel(choice)

@@ -16,6 +16,7 @@ export function pickLightModel({ provider, model }: ModelChoice): ModelChoice | 
     other =>
       other.enabled &&
       !isGone(other) &&
+      (!other.caps?.remote || model.caps?.remote) &&
       !reasoningNames.test(other.id) &&
       !specialNames.test(other.id) &&
       isChatModel(other),

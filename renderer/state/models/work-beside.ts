@@ -14,15 +14,19 @@ type Chat = Pick<Conversation, 'modelRef' | 'messages'>
  */
 export function modelBeside(settings: Settings, conversation: Chat | undefined): ModelChoice | undefined {
   const own = resolveModelChoice(settings, conversation?.modelRef ?? settings.defaultModel)
-  if (!own || staysHere(own.provider) || !conversation || !isPrivate(settings, conversation)) return own
-  return livingModels(settings).find(({ provider, model }) => staysHere(provider) && isChatModel(model))
+  if (!own || staysHere(own.provider, own.model) || !conversation || !isPrivate(settings, conversation)) return own
+  return livingModels(settings).find(({ provider, model }) => staysHere(provider, model) && isChatModel(model))
 }
 
 /** Its last answer came from this computer, or from a service that is no longer known. */
 export function isPrivate({ providers }: Settings, { modelRef, messages }: Chat): boolean {
   const answer = messages.findLast(message => message.role === 'assistant')
-  const name = answer && activeVariant(answer)?.providerName
+  const { providerName: name, model: id = modelRef?.model } = (answer && activeVariant(answer)) ?? {}
   const named = providers.filter(provider => provider.name === name)
   const services = named.length > 0 ? named : providers.filter(({ id }) => id === modelRef?.providerId)
-  return services.some(staysHere) || (services.length === 0 && Boolean(name ?? modelRef))
+  const isHere = services.some(service => {
+    const model = service.models.find(entry => entry.id === id)
+    return staysHere(service, model)
+  })
+  return isHere || (services.length === 0 && Boolean(name ?? modelRef))
 }

@@ -99,7 +99,7 @@ function wouldLeave(
 ): boolean {
   const { settings } = getStoreState()
   const isOwn = conversation.modelRef?.model === model.id && conversation.modelRef.providerId === provider.id
-  return !isOwn && !staysHere(provider) && settings !== null && isPrivate(settings, conversation)
+  return !isOwn && !staysHere(provider, model) && settings !== null && isPrivate(settings, conversation)
 }
 
 /** The same for a task that was given a model. A service that was set up anew still has that one, under another id. */
@@ -185,7 +185,8 @@ async function modelFor(task: ScheduledTask): Promise<ModelChoice | undefined> {
   const usual = last ?? { modelRef: settings.defaultModel, messages: [] }
   const staysPrivate = isPrivate(settings, usual)
   const others = livingModels(settings).filter(
-    ({ provider, model }) => isChatModel(model) && !needsApiKey(provider) && (!staysPrivate || staysHere(provider)),
+    ({ provider, model }) =>
+      isChatModel(model) && !needsApiKey(provider) && (!staysPrivate || staysHere(provider, model)),
   )
   const { providerId, model: id } = usual.modelRef ?? {}
   return others.find(({ provider, model }) => provider.id === providerId && model.id === id) ?? others[0]
