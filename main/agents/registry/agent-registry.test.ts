@@ -112,7 +112,8 @@ test('the assistant is woken for a command that was stopped, unless the user has
 test('foreground commands go to the background, one or all', () => {
   const { registry } = start()
   const waitedFor = ['1', '2', '3'].map(id => taskOf(id, { background: false, detach: vi.fn() }))
-  for (const task of [...waitedFor, taskOf('4')]) registry.addShell(task)
+  const earlier = taskOf('0', { status: 'done', path: ['call-2'] }) // some services count anew in each answer
+  for (const task of [earlier, ...waitedFor, taskOf('4')]) registry.addShell(task)
   expect([
     registry.background('chat', 'call-2'),
     registry.background('chat', 'x'),

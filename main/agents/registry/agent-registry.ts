@@ -127,11 +127,11 @@ export class AgentRegistry implements TaskRegistry {
     this.conversations.get(task.convId)?.shells.delete(task.id)
   }
 
-  /** A command or monitor by its id, or by the tool call that started it; else an agent. */
+  /** A command or monitor by its id, or the newest that a tool call of this id has started; else an agent. */
   task(convId: string, reference: string): Task | undefined {
     const wanted = reference.trim()
     const shells = this.shellsOf(convId)
-    const shell = shells.find(({ id }) => id === wanted) ?? shells.find(({ path }) => path.at(-1) === wanted)
+    const shell = shells.find(({ id }) => id === wanted) ?? shells.findLast(({ path }) => path.at(-1) === wanted)
     return shell ?? this.find(convId, wanted)
   }
 
