@@ -42,6 +42,14 @@ test('of sites that name their pages behind a "#", each page is one of its own',
   expect([first, second].map(address => cache.cachedPageAnyAge(address)?.text)).toEqual(['First', 'Second'])
 })
 
+test('a page of this computer is read anew each time: the model may be building it', () => {
+  const cache = new PageCache(join(root, 'gone\0'))
+  const address = 'http://localhost:5173/start'
+  cache.cachePage(address, page(address))
+  expect(cache.cachedPage(address)).toBeNull()
+  expect(cache.cachedPageAnyAge(address)).toMatchObject({ text: 'Words' })
+})
+
 test('only the newest pages stay', async () => {
   const cache = new PageCache(join(root, 'gone\0')) // nothing can be written there
   for (let i = 0; i <= 24; i++) cache.cachePage(`https://a.test/${i}`, page(`https://a.test/${i}`))

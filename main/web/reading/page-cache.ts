@@ -5,6 +5,7 @@ import { randomId } from '../../../shared/basics/random-id'
 import { shape } from '../../../shared/basics/shape'
 import type { WebPage } from '../../../shared/workspace'
 import { readJsonFile, shortDigest } from '../../shell'
+import { hostOf, isThisComputer } from '../places'
 
 const freshMs = 20 * 60_000
 const mostInMemory = 24
@@ -35,8 +36,9 @@ export class PageCache {
     void this.store(keys, JSON.stringify({ ...page, at })).catch(() => {}) // the page can be read again
   }
 
-  /** What was read in the last minutes. */
+  /** What was read in the last minutes. A page of this computer may have changed since: the model may be building it. */
   cachedPage(address: string): WebPage | null {
+    if (URL.canParse(address) && isThisComputer(hostOf(address))) return null
     const key = normalizePageUrl(address)
     if (this.last?.keys.includes(key) && isFresh(this.last)) return this.last.page
     const entry = this.pages.get(key)
