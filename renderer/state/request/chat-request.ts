@@ -77,7 +77,7 @@ export function turnFlagsOf({ conversation, settings, choice }: TurnBasis, { tas
   const chats = isChatModel(model)
   const research = chats && conversation.research === true
   // Nobody sits by a scheduled run to switch the web on. Of a model on this computer, the user may want that all stays there.
-  const isRun = taskId !== undefined && !staysHere(provider)
+  const isRun = taskId !== undefined && !staysHere(provider, model)
   return {
     vision: model.vision,
     see: chats && model.vision && powerOf({ conversation, settings, choice }).see,

@@ -633,7 +633,9 @@ test('a run that was missed at midnight names that time', async () => {
 
 test('scheduled runs have the web, unless that is off and their model runs on this computer', async () => {
   const online = { ...provider, id: 'online', baseURL: 'https://models.test/v1' }
-  practice.settings = { ...practice.settings, providers: [provider, online] }
+  const models = provider.models.map(one => ({ ...one, caps: { remote: true as const } }))
+  const throughOllama = { ...provider, id: 'through-ollama', models }
+  practice.settings = { ...practice.settings, providers: [provider, online, throughOllama] }
   const page = await loadPage()
   const [model = ''] = provider.models.map(({ id }) => id)
   const run = async (providerId: string) => {
@@ -644,6 +646,7 @@ test('scheduled runs have the web, unless that is off and their model runs on th
     return [tools, JSON.stringify(messages).includes('You can call the web_search')]
   }
   expect(await run('online')).toEqual([true, true])
+  expect(await run(throughOllama.id)).toEqual([true, true])
   expect(await run(provider.id)).toEqual([false, false])
   page.updateSettings(({ webSearch, ...others }) => ({ ...others, webSearch: { ...webSearch, enabled: true } }))
   expect(await run(provider.id)).toEqual([true, true])
