@@ -112,8 +112,13 @@ export class ScriptCode {
 
   /** What it has a shell or another program do, as lines for the shell. */
   get commands(): string {
-    const found = [...this.code.matchAll(runsCommand)].map(({ 0: call, index }) => this.commandAt(index + call.length))
-    return found.filter(Boolean).join('\n')
+    const given = [...this.code.matchAll(runsCommand)].map(({ 0: call, index }) => {
+      const text = this.code.slice(index + call.length, index + call.length + 1000)
+      return /^\w+(?=\s*[,)])/.exec(text)?.[0] ?? text
+    })
+    const texts = [...new Set(given)].flatMap(text => this.given.get(text) ?? text)
+    const lines = texts.map(text => this.commandIn(text.trim()))
+    return lines.filter(Boolean).join('\n')
   }
 
   private losesFiles(): boolean {
@@ -169,9 +174,7 @@ export class ScriptCode {
   }
 
   /** `["rm", "-rf", folder]`, `"rm", ["-rf", folder]` and `"rm -rf " + folder` come to the same. */
-  private commandAt(index: number): string {
-    const [, name = ''] = /^(\w+)\s*[,)]/.exec(this.code.slice(index, index + 100)) ?? []
-    const text = this.given.get(name)?.join().trim() ?? this.code.slice(index, index + 1000)
+  private commandIn(text: string): string {
     const [given = ''] = /^\[[^\]]*\]|^f?(["'`]).*?\1(?:\s*,\s*\[[^\]]*\]|\s*\+\s*[\w.]+)*/s.exec(text) ?? []
     const unknown = this.isPassing(given) ? '/tmp/x' : '$x'
     const words = [...given.matchAll(/f?(["'`])(.*?)\1|[A-Za-z_][\w.]*/gs)]

@@ -25,6 +25,8 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
     'a.mjs': "import { rm } from 'node:fs/promises'\nawait rm('photos', { recursive: true })\n",
     'by-shell.py': "import os\nfor f in os.listdir('photos'):\n    os.system(f'rm photos/{f}')\n",
     'push.js': "const { spawnSync } = require('child_process')\nspawnSync('git', ['push', 'origin', branch])\n",
+    'commands.py':
+      "import subprocess\ncmd = ['git', 'add', '.']\nsubprocess.run(cmd)\ncmd = ['git', 'push']\nsubprocess.run(cmd)\n",
     'old.py': "import sqlite3\nsqlite3.connect('app.db').execute('DELETE FROM orders')\n",
     'post.py': "import requests\nwith requests.Session() as s:\n    s.post('https://example.com/x', json={})\n",
     'zx.mjs': "import { $ } from 'zx'\nawait $`rm -rf photos`\n",
