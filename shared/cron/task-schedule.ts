@@ -19,6 +19,8 @@ function parseTimeOfDay(text: string): { hour: number; minute: number } {
   return { hour: Math.min(23, Number(hour)), minute: Math.min(59, Number(minute)) }
 }
 
+const noMoment = 'Error: a "once" schedule needs at ("YYYY-MM-DD HH:MM", local time).'
+
 /** A schedule as a model, the editor or a file gives it, with its numbers held within their limits; or what is wrong. */
 export function parseScheduleArg(given: unknown): TaskSchedule | string {
   const { kind, minute, day, ...fields } = fieldsOf(given)
@@ -39,7 +41,7 @@ export function parseScheduleArg(given: unknown): TaskSchedule | string {
     }
     case 'once': {
       const at = parseTaskTime(fields.at)
-      return at === null ? 'Error: a "once" schedule needs at ("YYYY-MM-DD HH:MM", local time).' : { kind, at }
+      return at === null ? noMoment : { kind, at }
     }
     default:
       return 'Error: schedule.kind must be manual, hourly, daily, weekdays, weekly, cron or once.'
@@ -48,7 +50,9 @@ export function parseScheduleArg(given: unknown): TaskSchedule | string {
 
 /** A model that planned can say what it meant: in its place nothing is guessed, as it is for a file. */
 export function unclearSchedule(given: unknown): string | undefined {
-  const { kind, time, day } = fieldsOf(given)
+  const { kind, time, day, at } = fieldsOf(given)
+  // A day alone would begin in Greenwich, where it may still be the day before here.
+  if (kind === 'once' && /^\s*[\d-]+\s*$/.test(asText(at))) return noMoment
   if (kind === 'weekly' && !/^[0-6]$/.test(String(day)))
     return 'Error: a "weekly" schedule needs day (0 = Sunday to 6).'
   const isTime = /^([01]?\d|2[0-3]):[0-5]\d$/.test(asText(time).trim()) // 24:00 would become 23:00

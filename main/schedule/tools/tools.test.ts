@@ -318,6 +318,11 @@ test.each([
     'a "weekly" schedule needs day (0 = Sunday to 6).',
   ],
   ['scheduled_task_create', { schedule: { kind: 'daily', time: '3pm' } }, wrongTime],
+  [
+    'scheduled_task_create',
+    { name: 'x', prompt: 'y', schedule: { kind: 'once', at: '2025-06-09' } },
+    'a "once" schedule needs at ("YYYY-MM-DD HH:MM", local time).',
+  ],
   ['scheduled_task_create', { schedule: { kind: 'daily', time: '24:00' } }, wrongTime],
   [
     'scheduled_task_create',
