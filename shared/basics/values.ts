@@ -41,10 +41,10 @@ export function valueAt(value: unknown, path: string): unknown {
   return path.split('.').reduce((at, key) => (at as Record<string, unknown> | null | undefined)?.[key], value)
 }
 
-/** Undefined for a text that is no JSON. */
+/** Undefined for a text that is no JSON. Editors on Windows put a byte order mark before it, which `JSON.parse` refuses. */
 export function jsonIn(text: string): unknown {
   try {
-    return JSON.parse(text)
+    return JSON.parse(text.replace(/^\uFEFF/, ''))
   } catch {
     return undefined
   }

@@ -95,6 +95,12 @@ test('keys stay readable for as long as the key store is closed', async () => {
   await expect.poll(onDisk).not.toContain('key-of-a')
 })
 
+test('settings that an editor has saved with its mark before them are read', () => {
+  writeFileSync(join(dir, 'settings.json'), '\ufeff{"theme": "dark"}')
+  const { found, current } = new SettingsStore(dir)
+  expect([found, current.theme]).toEqual(['record', 'dark'])
+})
+
 test('a damaged file is kept as a copy, and one that cannot be read is never written', () => {
   const broken = '{"theme": "dark", "providers": [{"id"'
   writeFileSync(join(dir, 'settings.json'), broken)
