@@ -233,6 +233,12 @@ test('a rewind takes back files and messages, and can itself be taken back', asy
   for (const index of [4, 2]) await page.rewindTo(id, idOf(conversation, index), 'conversation')
   const offers = page.getStoreState().toasts.filter(({ action, leaving }) => action && !leaving)
   expect(offers.map(({ text }) => text)).toEqual([expect.stringContaining('q2')])
+
+  // One that does nothing leaves the last one undoable.
+  isPutBack({ done: [], skipped: [{ path: '/1.ts', why: 'open' }] })
+  await page.rewindTo(id, idOf(conversation, 0), 'code')
+  await page.undoRewind()
+  expect(questions(id)).toEqual(['q1', 'q2'])
 })
 
 test('before an undo touches files, its cards are those of changes again, and it lasts until all is done', async () => {

@@ -39,7 +39,6 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode, 
   const place = placeOf(convId, msgId)
   if (!place) return false
   const { conversation, index, message } = place
-  deleteUnusedAttachments()
   const journal = fileChangesAfter(conversation, index)
   let files: PutBackResult | null | undefined
   try {
@@ -55,6 +54,7 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode, 
     tellSkipped(skipped)
     return true
   }
+  deleteUnusedAttachments() // not before: until something is done, the last one can be undone
   const marked = new Set(files && takenBack(journal, files))
   const cut = mode === 'code' ? undefined : cutBefore(convId, message)
   if (marked.size) markFileChangesUndone(convId, marked, true)
