@@ -92,7 +92,7 @@ test('the settings change what the files hold, and lose nothing that was written
 
   memoryAnswer = '#error auth'
   await button('整理记忆').click()
-  await page.locator('.toast.error').waitFor()
+  await page.locator('.toast.error', { hasText: 'API Key 无效' }).waitFor()
   memoryAnswer = '#say {"body": "- 三和四"}'
   await button('整理记忆').click()
   await toast('整理好了：2 条 → 1 条')
