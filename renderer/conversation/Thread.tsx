@@ -65,7 +65,9 @@ export function Thread({ conv }: { conv: Conversation }) {
             <BusyContext value={busy}>
               {groups.map(
                 (items, i) =>
-                  i >= missing && <ItemGroup key={i} items={items} convId={conv.id} toggleFold={toggleFold} />,
+                  i >= missing && (
+                    <ItemGroup key={`${conv.id} ${i}`} items={items} convId={conv.id} toggleFold={toggleFold} />
+                  ),
               )}
             </BusyContext>
           </ThreadViewContext>

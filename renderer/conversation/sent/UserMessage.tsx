@@ -14,7 +14,7 @@ import { classNames } from '../../kit/class-names'
 import { IconButton } from '../../kit/IconButton'
 import { EditIcon, UndoIcon } from '../../kit/icons'
 import { DueCard, ScheduleTag } from '../../schedule'
-import { openRewind, switchVersion } from '../../state'
+import { getStoreState, openRewind, switchVersion } from '../../state'
 import { VersionSwitch } from '../VersionSwitch'
 import { AttachmentTile } from './AttachmentTile'
 import { MessageEditor } from './MessageEditor'
@@ -32,7 +32,7 @@ interface UserMessageProps {
 const ownPrompts = new Set<MessageTimer['kind']>(['loop', 'wakeup', 'task'])
 
 export const UserMessage = memo(function UserMessage({ msg, canEdit, folded }: UserMessageProps) {
-  const draft = `edit ${msg.id}`
+  const [draft] = useState(() => `edit ${getStoreState().currentId} ${msg.id}`) // a branch has the same message
   const [editing, setEditing] = useState(() => (wholeText(draftOf(draft)) ? 'waits' : null))
   const edit = useRef<HTMLButtonElement>(null)
   const { attachments = [], scheduled, versions = [], version = 0 } = msg
