@@ -6,10 +6,11 @@ import { readSkillFile } from '../disk/skill-file'
 import { findSkill, type SkillLibrary, type SkillOnDisk, skillForPage, skillLimits } from '../disk/skill-library'
 import { draftSkill, writeSkillPart } from './skill-draft'
 
-/** With its whole texts, which the list cuts. */
+/** With its whole texts, which the list cuts. Null when they can't be read. */
 export function readSkillForEditor(skill: SkillOnDisk | undefined): (Skill & SkillText) | null {
-  if (!skill) return null
-  const { name = '', description = '', body = '' } = readSkillFile(skill.file) ?? {}
+  const text = skill && readSkillFile(skill.file)
+  if (!text) return null
+  const { name, description, body } = text
   return { ...skillForPage(skill), name: name || skill.name, description, body: body.replace(/^\s*\n/, '') }
 }
 

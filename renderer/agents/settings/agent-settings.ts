@@ -1,4 +1,3 @@
-import { useEffect, useEffectEvent } from 'react'
 import { isLocalEndpoint } from '../../../shared/models/endpoints'
 import { enabledModels } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
@@ -6,6 +5,7 @@ import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { AgentSettings } from '../../../shared/settings/settings'
 import { useLoaded } from '../../content/use-loaded'
+import { useReturn } from '../../kit/use-return'
 import { currentFolders, updateSettings, useStore } from '../../state'
 
 export function useAgentSettings(): AgentSettings {
@@ -36,11 +36,6 @@ export function useAgentModels(): ModelChoice[] {
 export function useFolderList<Item>(list: (folders: string[]) => Promise<Item[]>): [Item[] | null, reload: () => void] {
   const folders = useStore(state => JSON.stringify(currentFolders(state)))
   const { value, reload } = useLoaded(() => list(JSON.parse(folders)).catch(() => []), folders)
-  const comeBack = useEffectEvent(reload)
-  useEffect(() => {
-    const listen = () => comeBack()
-    window.addEventListener('focus', listen)
-    return () => window.removeEventListener('focus', listen)
-  }, [])
+  useReturn(reload)
   return [value ?? null, reload]
 }

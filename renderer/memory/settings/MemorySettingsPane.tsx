@@ -1,5 +1,5 @@
-import { useEffect } from 'react'
 import { useLoaded } from '../../content/use-loaded'
+import { useReturn } from '../../kit/use-return'
 import { ipcClient, refreshMemoryView, useStore } from '../../state'
 import { MemoryContents } from './MemoryContents'
 import { MemoryOptions } from './MemoryOptions'
@@ -10,11 +10,7 @@ import './MemorySettingsPane.css'
 export function MemorySettingsPane() {
   const revision = useStore(state => state.memoryRev)
   const listing = useLoaded(ipcClient.memoryList, revision).value
-  // The user may come back from editing the files.
-  useEffect(() => {
-    window.addEventListener('focus', refreshMemoryView)
-    return () => window.removeEventListener('focus', refreshMemoryView)
-  }, [])
+  useReturn(refreshMemoryView)
   return (
     <>
       <MemoryOptions />

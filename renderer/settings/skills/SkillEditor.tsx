@@ -88,15 +88,15 @@ export function SkillEditor({ skill, onDone }: SkillEditorProps) {
 /** A skill in full, null until it has been read. The list has only the beginning of a long description, and no body. */
 function useSkillText(skill: Skill | undefined) {
   const [listed] = useState({ name: skill?.name ?? '', description: skill?.description ?? '', body: '' })
-  const id = skill?.id
-  const kept = useKeptForm<SkillText | null>(`skill ${id ?? 'new'}`, () => (skill ? null : listed))
-  const fill = useEffectEvent(kept.fill)
+  const kept = useKeptForm<SkillText | null>(`skill ${skill?.id ?? 'new'}`, () => (skill ? null : listed))
+  const fill = useEffectEvent((read: SkillText | null) => kept.fill(read ?? kept.form ?? listed))
+  // Again with each new list: its file may have been changed, and saving must not take that back.
   useEffect(() => {
-    if (id === undefined) return
-    ipcClient.readSkill(id).then(
-      read => fill(read ?? listed),
-      () => fill(listed),
+    if (!skill) return
+    ipcClient.readSkill(skill.id).then(
+      read => fill(read),
+      () => fill(null),
     )
-  }, [id, listed])
+  }, [skill])
   return kept
 }

@@ -7,6 +7,7 @@ import { ItemBar, ItemCard, ItemNote, NewItem } from '../../kit/forms/ItemCard'
 import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'
 import { Switch } from '../../kit/forms/Switch'
 import { AddIcon, FolderIcon, SkillsIcon, UploadIcon } from '../../kit/icons'
+import { useReturn } from '../../kit/use-return'
 import { flushSettings, ipcClient } from '../../state'
 import { useSettings } from '../use-settings'
 import { SkillEditor } from './SkillEditor'
@@ -21,6 +22,7 @@ const newSkill = 'new'
 export function SkillsSettingsPage() {
   const others = useSettings(settings => settings.skills?.others === true)
   const { value: skills, reload } = useLoaded(() => ipcClient.skills().catch(() => []))
+  useReturn(reload)
   const [openId, setOpenId] = useState<string | null>(null)
 
   const toggle = (id: string) => setOpenId(openId === id ? null : id)
