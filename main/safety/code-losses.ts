@@ -3,28 +3,24 @@ import { madeByBuilds } from './programs'
 
 // What a script in any language is seen to lose. Its calls tell that: what only stands there in words doesn't count.
 
-const patternOf = (parts: string[], flags: string) => new RegExp(parts.join('|'), flags)
+const patternOf = (flags: string, ...parts: string[]) => new RegExp(parts.join('|'), flags)
 
 /** What goes to the bin isn't gone, and a folder that must be empty holds nothing. */
 const deletesFiles = patternOf(
-  [
-    String.raw`\b(?:os|fs\w*|Files?|FileUtils|Directory|Deno|file)(?:\.promises)?(?:\.|::)(?:rm(?!dir)|[rR]emove(?!dirs)|unlink|[dD]elete|emptyDir)\w*`,
-    String.raw`\b(?:rmtree|rimraf(?:\.\w+)?|rmSync|unlink(?:Sync)?|rmdir(?:Sync)?(?=\(.*recursive))\b(?!\s*=)`,
-    String.raw`(?<![\w.]|\b(?:def|function) )(?:rm|remove)(?=\()`, // `import { rm } from 'fs/promises'`
-  ],
   'g',
+  String.raw`\b(?:os|fs\w*|Files?|FileUtils|Directory|Deno|file)(?:\.promises)?(?:\.|::)(?:rm(?!dir)|[rR]emove(?!dirs)|unlink|[dD]elete|emptyDir)\w*`,
+  String.raw`\b(?:rmtree|rimraf(?:\.\w+)?|rmSync|unlink(?:Sync)?|rmdir(?:Sync)?(?=\(.*recursive))\b(?!\s*=)`,
+  String.raw`(?<![\w.]|\b(?:def|function) )(?:rm|remove)(?=\()`, // `import { rm } from 'fs/promises'`
 )
 const importsRemover =
   /\bfrom os import\b.*\bremove\b|\{[^{}]{0,300}\brm\b[^{}]{0,300}\}\s*(?:from|=\s*(?:await\s+import|require)\()\s*["'](?:node:)?fs\b/
 
 /** A set's own `delete` gets a plain value, and a chart's `destroy` nothing. */
 const deletesRecords = patternOf(
-  [
-    String.raw`(?:\.|->|::)(?:(?:delete|destroy)_?(?:all|many|one|objects?|bucket)|find\w{0,20}and(?:delete|remove))\b`,
-    String.raw`(?:\.|->|::)(?:drop_?(?:all|database|collection|table|schema)|flush_?(?:all|db))\b|(?:->|::)truncate\(`,
-    String.raw`(?:\.|->|::)(?:delete\(\s*[){]|destroy(?:\(\s*\{|!?\s*(?:$|[;"'})])))|\bsession\.delete\(`,
-  ],
   'im',
+  String.raw`(?:\.|->|::)(?:(?:delete|destroy)_?(?:all|many|one|objects?|bucket)|find\w{0,20}and(?:delete|remove))\b`,
+  String.raw`(?:\.|->|::)(?:drop_?(?:all|database|collection|table|schema)|flush_?(?:all|db))\b|(?:->|::)truncate\(`,
+  String.raw`(?:\.|->|::)(?:delete\(\s*[){]|destroy(?:\(\s*\{|!?\s*(?:$|[;"'})])))|\bsession\.delete\(`,
 )
 /** What a program calls so itself, such as a list of its own. */
 const definesDelete =
@@ -36,13 +32,11 @@ export const database = /\.(?:db|sqlite\d?|duckdb)$|^:memory:$/i
 
 /** An address that begins with a slash is the program's own, for which its tests ask. */
 const sends = patternOf(
-  [
-    String.raw`\b(?:requests|httpx|axios|session|client|http|got|ky|superagent)\.(?:post|put|patch|delete)\((?!\s*f?["'\x60]/)`,
-    String.raw`\.(?:post|put|patch|delete)\(\s*f?["'\x60]https?:`,
-    String.raw`\b(?:fetch|request|urlopen|ajax|axios)\((?!\s*f?["'\x60]/)[^;]{0,500}?\bmethod\s*[:=]\s*["'](?:post|put|patch|delete)`,
-    String.raw`\b(?:send_?mail|send_message|sendall|sendto|storbinary|put_?object|upload_?(?:file|blob)\w*)\(`,
-  ],
   'i',
+  String.raw`\b(?:requests|httpx|axios|session|client|http|got|ky|superagent)\.(?:post|put|patch|delete)\((?!\s*f?["'\x60]/)`,
+  String.raw`\.(?:post|put|patch|delete)\(\s*f?["'\x60]https?:`,
+  String.raw`\b(?:fetch|request|urlopen|ajax|axios)\((?!\s*f?["'\x60]/)[^;]{0,500}?\bmethod\s*[:=]\s*["'](?:post|put|patch|delete)`,
+  String.raw`\b(?:send_?mail|send_message|sendall|sendto|storbinary|put_?object|upload_?(?:file|blob)\w*)\(`,
 )
 /** Out of several folders, without a look whether the name is taken. */
 const gathers =
@@ -79,7 +73,6 @@ const mostValues = 8
 /** `wasThere`: whether a file of this name is there that the script has not made itself. */
 export class ScriptCode {
   private readonly code: string
-  private readonly lines: string[]
   private readonly waits: boolean
   /** What comes to stand in each name. */
   private readonly given = new Map<string, string[]>()
@@ -94,8 +87,7 @@ export class ScriptCode {
     const plain = short.replace(remarks[knowsSlashes.test(name) ? '//' : '#'], '$2').replace(/^\s*\n/gm, '')
     this.waits = waits.test(plain)
     this.code = (this.waits ? outsideFunctions(plain) : plain).replace(/([([])\s*\n\s*/g, '$1')
-    this.lines = this.code.split('\n')
-    for (const line of this.lines) this.noteNames(line)
+    for (const line of this.code.split('\n')) this.noteNames(line)
   }
 
   /** Whether it deletes files or records for good, or sends something to another computer. */
@@ -123,7 +115,7 @@ export class ScriptCode {
 
   private losesFiles(): boolean {
     const importsOne = importsRemover.test(this.code)
-    return this.lines.some(line =>
+    return this.code.split('\n').some(line =>
       [...line.matchAll(deletesFiles)].some(({ 0: call, index }) => {
         if (/^(?:rm|remove)$/.test(call) && !importsOne) return false
         const [before = ''] = /(?:\([^()]*\)|[\w.\]"'])*$/.exec(line.slice(0, index)) ?? []
@@ -189,15 +181,11 @@ function textsIn(code: string): string[] {
 /** Without what stands further in than a function's first line, and what follows that within the line. */
 function outsideFunctions(code: string): string {
   let depth = Number.POSITIVE_INFINITY
-  const isOutside = (line: string) => {
+  const outside = code.split('\n').filter(line => {
     const begin = line.search(/\S/)
     if (begin > depth) return false
     depth = /\b(?:def|function|func|fn|class)\b|=>/.test(line) ? begin : Number.POSITIVE_INFINITY
     return true
-  }
-  return code
-    .split('\n')
-    .filter(isOutside)
-    .map(line => line.replace(/(?:=>|\blambda\b|\bfunction\b).*/, ''))
-    .join('\n')
+  })
+  return outside.map(line => line.replace(/(?:=>|\blambda\b|\bfunction\b).*/, '')).join('\n')
 }

@@ -169,8 +169,8 @@ export class Line {
   isMadeAnew(path: string, folders: readonly string[]): boolean {
     return folders.every(folder => {
       const place = resolve(folder, path)
-      const isOutput = !isFile(place) && madeByBuilds.test(relative(folder, place))
-      return isOutput || this.built.has(place) || compiled.test(place)
+      if (this.built.has(place) || compiled.test(place)) return true
+      return !isFile(place) && madeByBuilds.test(relative(folder, place))
     })
   }
 

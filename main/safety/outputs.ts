@@ -17,7 +17,7 @@ export function outputOf(
   if (hasOption(args, lists)) {
     const leavesOutGit = valuesOf(args, '--exclude-dir').some(name => /git|^\./.test(name))
     const seesAll = hasOption(args, '-r -R --recursive') && !leavesOutGit
-    return filesBelow(words.slice(texts), valuesOf(args, '--include'), folders, seesAll)
+    return filesBelow(words.slice(texts), join(somePath, onlyOne(valuesOf(args, '--include'))), folders, seesAll)
   }
   if (texts === 99 && words.some(leadsUp)) return anything
   switch (prints) {
@@ -49,29 +49,20 @@ export function outputOf(
 /** The files that `find` comes to with these tests. */
 export function filesFound(tests: readonly Argument[], folders: readonly string[]): string {
   const isTurned = tests.some(({ option, value }) => option === '-not' || value === '!')
-  const names = isTurned ? [] : valuesOf(tests, '-name')
-  const seesAll = !hasOption(tests, '-name -iname -path -regex')
-  return filesBelow(plainWords(tests), names, folders, seesAll, valuesOf(tests, '-maxdepth').includes('1'))
+  const name = isTurned ? someName : onlyOne(valuesOf(tests, '-name'))
+  const pattern = valuesOf(tests, '-maxdepth').includes('1') ? name : join(somePath, name)
+  return filesBelow(plainWords(tests), pattern, folders, !hasOption(tests, '-name -iname -path -regex'))
 }
 
-/** As patterns. `seesAll`: Git's own are among them. `isFlat`: none lies further down. */
-function filesBelow(
-  words: readonly string[],
-  names: readonly string[],
-  folders: readonly string[],
-  seesAll: boolean,
-  isFlat = false,
-): string {
-  const isThere = (place: string, isOne: (path: string) => boolean) =>
-    folders.some(folder => isOne(resolve(folder, place)))
-  const name = names.length === 1 ? names.join() : someName
+const onlyOne = (names: readonly string[]) => (names.length === 1 ? names.join() : someName)
+
+/** As patterns. `seesAll`: Git's own are among them. */
+function filesBelow(words: readonly string[], pattern: string, folders: readonly string[], seesAll: boolean): string {
+  const isThere = (place: string, isOne: typeof isFile) => folders.some(folder => isOne(resolve(folder, place)))
   const found = (words.length > 0 ? words : ['.']).flatMap(place => {
     if (isThere(place, isFile)) return place
-    const own = join(place, '.git')
-    return [
-      join(place, isFlat ? '' : somePath, name),
-      ...(seesAll && isThere(own, isFolder) ? [join(own, somePath)] : []),
-    ]
+    const hasGit = seesAll && isThere(join(place, '.git'), isFolder)
+    return [join(place, pattern), ...(hasGit ? [join(place, '.git', somePath)] : [])]
   })
   return found.some(path => /\s/.test(path)) ? somePath : found.join('\n') // at blanks, they would be cut
 }

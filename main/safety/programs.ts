@@ -222,10 +222,7 @@ const table: KnownPrograms = [
       asks: '--filter',
       takes: '-l -b -n -a -C -t -f --lines --bytes --number --suffix-length --additional-suffix --separator --prefix',
       brings: 'output',
-      writes: args => {
-        const [, prefix] = plainWords(args)
-        return [...valuesOf(args, '-f --prefix'), prefix ?? 'x'].map(start => `${start}??*`)
-      },
+      writes: args => [...valuesOf(args, '-f --prefix'), plainWords(args)[1] ?? 'x'].map(start => `${start}??*`),
     },
   ],
   ['echo printf write-output write-host write-error write-warning write', { asks: '-v', texts: 99, prints: 'words' }],
@@ -666,11 +663,9 @@ function besideThem(args: readonly Argument[], kind: string, into?: string): str
 
 /** Otherwise it opens its window, or runs a macro that an address names. */
 function isConverting(args: readonly Argument[]): boolean {
-  const plain = /^(?:--(?:headless|convert-to|outdir|invisible|norestore|nologo|nolockcheck|nofirststartwizard))?$/
-  const isFile = (word: string) => !/^\w{2,}:/.test(word)
-  return (
-    hasOption(args, '--convert-to') && plainWords(args).every(isFile) && args.every(({ option }) => plain.test(option))
-  )
+  const plain = /^--(?:headless|convert-to|outdir|invisible|norestore|nologo|nolockcheck|nofirststartwizard)$/
+  const isPlain = ({ option, value }: Argument) => (option ? plain.test(option) : !/^\w{2,}:/.test(value))
+  return hasOption(args, '--convert-to') && args.every(isPlain)
 }
 
 /** `|program` is a file to some of them. */

@@ -1,4 +1,5 @@
 import { fieldsOf, jsonIn, valueText } from '../../shared/basics/values'
+import type { Script } from './line'
 
 /** The files that say what a program's tasks do. */
 const taskFiles: [programs: RegExp, file: RegExp][] = [
@@ -11,14 +12,8 @@ const taskFiles: [programs: RegExp, file: RegExp][] = [
 
 export const taskFileOf = (program: string) => taskFiles.find(([programs]) => programs.test(program))?.[1]
 
-interface Tasks {
-  /** What they do, as lines for the shell, with what has to be done before them. */
-  text: string
-  /** The files that the project makes. */
-  builds?: string[]
-}
-
-export function readTasks(text: string, tasks: readonly string[]): Tasks {
+/** What they do, as lines for the shell, with what has to be done before them. */
+export function readTasks(text: string, tasks: readonly string[]): Pick<Script, 'text' | 'builds'> {
   const json = jsonIn(text)
   if (json === undefined) return readRules(text, tasks)
   const known = { ...fieldsOf(fieldsOf(json).scripts), ...fieldsOf(fieldsOf(json).tasks) }
@@ -26,7 +21,7 @@ export function readTasks(text: string, tasks: readonly string[]): Tasks {
   return { text: names.flatMap(name => [known[name]].flat().map(valueText)).join('\n') }
 }
 
-function readRules(text: string, tasks: readonly string[]): Tasks {
+function readRules(text: string, tasks: readonly string[]) {
   const values = new Map<string, string>()
   const rules = new Map<string, { needs: string[]; lines: string[] }>()
   const filledIn = (line: string) =>
@@ -49,8 +44,6 @@ function readRules(text: string, tasks: readonly string[]): Tasks {
   const done = new Set(tasks.length > 0 ? tasks : [first])
   for (const task of done) for (const need of rules.get(task)?.needs ?? []) done.add(need)
   const lines = [...done].flatMap(task => rules.get(task)?.lines ?? [])
-  return {
-    text: lines.map(line => filledIn(filledIn(line)).replaceAll('$$', '$')).join('\n'),
-    builds: [...rules.keys()],
-  }
+  const read = lines.map(line => filledIn(filledIn(line)).replaceAll('$$', '$'))
+  return { text: read.join('\n'), builds: [...rules.keys()] }
 }
