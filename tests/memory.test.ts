@@ -71,7 +71,7 @@ test('when the model does not, learning remembers it; a password gets neither in
   expect(program.log()).not.toContain('hunter2')
 })
 
-test('the settings change what the files hold, and lose nothing that was written there meanwhile', async () => {
+test('the settings change what the files hold, and keep what was remembered and forgotten there meanwhile', async () => {
   const { page } = program
   const profile = () => readFileSync(fileOf('profile.md'), 'utf8')
   writeFileSync(fileOf('profile.md'), '- 一\n- 二\n')
@@ -85,8 +85,8 @@ test('the settings change what the files hold, and lose nothing that was written
 
   await page.locator('.memory-facts').getByText('零').waitFor()
   await page.locator('.memory-file').getByText('编辑').click()
-  await page.getByRole('textbox', { name: '关于你' }).fill('- 三')
-  writeFileSync(fileOf('profile.md'), '- 零\n- 二\n- 四\n')
+  await page.getByRole('textbox', { name: '关于你' }).fill('- 二\n- 三')
+  writeFileSync(fileOf('profile.md'), '- 零\n- 四\n')
   await button('保存').click()
   await expect.poll(profile).toBe('- 三\n- 四\n')
 

@@ -32,12 +32,16 @@ export function forgetLine(path: string, line: string): Promise<boolean> {
   })
 }
 
-/** `from` is the file as it was when the editing began. What was remembered since then is kept. */
+/** `from` is the file as it was when the editing began. What was remembered or forgotten since then stays so. */
 export function saveMemoryFile(from: MemoryFile, body: string, description: string): Promise<boolean> {
   return changeMemory(async () => {
-    const known = new Set(['', ...from.body.split('\n'), ...body.split('\n')])
-    const since = (await fileAsItIs(from.path)).body.split('\n').filter(line => !known.has(line))
-    await ipcClient.memorySave(from.path, [body.trimEnd(), ...since].join('\n'), description)
+    const before = new Set(from.body.split('\n'))
+    const now = new Set((await fileAsItIs(from.path)).body.split('\n'))
+    const typed = body.trimEnd().split('\n')
+    const lines = typed.filter(line => now.has(line) || !before.has(line))
+    const known = new Set([...before, ...lines])
+    const since = [...now].filter(line => !known.has(line))
+    await ipcClient.memorySave(from.path, [...lines, ...since].join('\n'), description)
   })
 }
 
