@@ -60,8 +60,11 @@ test('a marked picture goes to the model with a copy that shows the marks and a 
       .toBuffer(),
   )
   await attach(program.page, path)
-  await page.locator('.chip-img').hover()
-  await page.locator('.chip-mark').click()
+  const edit = async () => {
+    await page.locator('.chip-img').hover()
+    await page.locator('.chip-mark').click()
+  }
+  await edit()
   const picture = page.locator('.mark-picture')
   const box = (await picture.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   await page.keyboard.press('r')
@@ -69,6 +72,9 @@ test('a marked picture goes to the model with a copy that shows the marks and a 
   await page.mouse.down()
   await page.mouse.move(box.x + box.width / 2, box.y + box.height - 10, { steps: 3 })
   await page.mouse.up()
+  await page.mouse.click(4, 400) // beside the editor
+  await picture.waitFor({ state: 'detached' })
+  await edit() // the mark is still there
   await page.getByRole('button', { name: /^Undo/ }).press('Enter')
   await page.keyboard.press('Tab') // nothing is left to undo; next to it is what brings the marks back
   await page.keyboard.press('Enter')

@@ -65,3 +65,22 @@ test('a picture that can’t be read closes the editor; letters are keys only ou
   act(() => openImageEditor('/gone.png'))
   await waitFor(() => expect(getStoreState().editor).toBeNull())
 })
+
+test('what is to be changed is still there after a click beside the editor, until it is cancelled', () => {
+  main.answers.readFile = () => new Promise(() => {})
+  const prompt = () => screen.getByRole<HTMLTextAreaElement>('textbox')
+  const open = () => {
+    cleanup()
+    render(<ImageMarkEditor />)
+    act(() => openImageEditor('/a.png'))
+  }
+  open()
+  fireEvent.change(prompt(), { target: { value: 'a white shirt' } })
+  fireEvent.mouseDown(document.querySelector('.modal-root') ?? document.body)
+  expect(getStoreState().editor).toBeNull()
+  open()
+  expect(prompt().value).toBe('a white shirt')
+  fireEvent.click(screen.getByText('取消'))
+  open()
+  expect(prompt().value).toBe('')
+})
