@@ -24,7 +24,7 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
 }
 
 function answerAnew(msgId: string, options: Pick<TurnOptions, 'noImages'>): void {
-  const ready = readyToAnswer()
+  const ready = readyToAnswer(msgId)
   if (!ready) return
   const { id: convId } = ready.conversation
   const variant = newVariant(ready.choice.model.id, ready.choice.provider.name)
@@ -56,7 +56,7 @@ function answerAnew(msgId: string, options: Pick<TurnOptions, 'noImages'>): void
  * False when nothing went out.
  */
 export function editAndResend(msgId: string, text: string): boolean {
-  const ready = readyToAnswer()
+  const ready = readyToAnswer(msgId)
   const found = ready && versionsAt(ready.conversation, msgId)
   if (!found) return false
   const { id: convId } = ready.conversation
@@ -128,11 +128,11 @@ function versionsAt({ messages }: Conversation, msgId: string) {
   return { before: messages.slice(0, index), shown, versions: versions.toSpliced(version, 0, [own, ...after]) }
 }
 
-/** The open conversation, when nothing is being written in it and a model can answer. */
-function readyToAnswer(): { conversation: Conversation; choice: ModelChoice } | undefined {
+/** The open conversation, when the message is still in it, nothing is being written there and a model can answer. */
+function readyToAnswer(msgId: string): { conversation: Conversation; choice: ModelChoice } | undefined {
   const state = getStoreState()
   const conversation = currentConversation(state)
-  if (!conversation || state.streaming[conversation.id]) return undefined
+  if (!conversation?.messages.some(({ id }) => id === msgId) || state.streaming[conversation.id]) return undefined
   const choice = modelToAsk(conversation.modelRef)
   if (!choice) return undefined
   deleteUnusedAttachments(conversation.id)

@@ -40,3 +40,13 @@ test('a video that is paid for stays so when it can’t even be asked for: the u
   await pass()
   expect(requests()).toHaveLength(2)
 })
+
+test('a yes to another try orders nothing in a chat that was opened meanwhile', async () => {
+  const { page, press } = await answerWith({ status: 'error', unfetched: true, since: 1 })
+  await press()
+  const { request } = await ask(page, 'another chat')
+  tell(request, done)
+  page.getStoreState().confirm?.resolve(true)
+  await pass()
+  expect(requests()).toHaveLength(2)
+})
