@@ -20,7 +20,7 @@ export class LastingWork {
   ) {}
 
   /** Takes the events of an agent. */
-  follow({ id, requestId, isApart }: WorkflowAgent): (event: TurnEvent) => void {
+  follow({ id, requestId, worktree }: WorkflowAgent): (event: TurnEvent) => void {
     const calls = new Map<string, TurnEvent & { type: 'tool_start' }>()
     return event => {
       if (event.type === 'gen_start' || event.type === 'gen_job') this.show(event, requestId)
@@ -29,7 +29,7 @@ export class LastingWork {
       const call = calls.get(event.id)
       calls.delete(event.id)
       const { kind, src, at, changes } = fieldsOf(event.meta)
-      const isChange = ((kind === 'fs' && at !== undefined) || (kind === 'cmd' && changes !== undefined)) && !isApart
+      const isChange = ((kind === 'fs' && at !== undefined) || (kind === 'cmd' && changes !== undefined)) && !worktree
       if (!call || !(isChange || (event.ok && src))) return
       const own = { id: `${id}:${event.id}` } // agents may call theirs alike
       this.show({ ...call, ...own, args: call.args.length > longestArgs ? '' : call.args }, requestId)

@@ -12,11 +12,7 @@ import type { WorkflowServices } from '../services'
 const agentsNamed = 20
 
 /** Tells the card, and the assistant unless it has stopped the run itself or nobody is left to tell. */
-export async function reportWorkflowEnd(
-  run: WorkflowRun,
-  card: ToolCard,
-  { agents: { registry } }: WorkflowServices,
-): Promise<void> {
+export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { registry } }: WorkflowServices): void {
   const { view } = run
   const { id, convId, name, description, status, agents, tokens, error, phases } = view
   const countOf = (end: 'failed' | 'stopped') => phases.reduce((sum, phase) => sum + phase[end], 0)
@@ -29,8 +25,6 @@ export async function reportWorkflowEnd(
     ...(stopped > 0 && { stopped }),
     ...(error && { error: error.slice(0, 200) }),
   } satisfies WorkflowToolMeta)
-  // Only then does one that was cut off tell what it has left.
-  if (run.agents.some(({ isApart, outcome }) => isApart && outcome === 'stopped')) await run.settled()
   const report = lossesOf(run) + changesLeftBy(run) + newsOf(run, view)
   run.folder.keepReport(report)
   if (run.stoppedBy && run.stoppedBy !== 'user') return
@@ -98,7 +92,7 @@ function lossesOf(run: WorkflowRun): string {
   const of = `of ${agents.length} agent(s)`
   const losses = [
     failed.length > 0 && `${failed.length} ${of} failed and gave the script null:${linesOf(failed.map(withReason))}`,
-    cutOff.length > 0 && `${cutOff.length} ${of} were cut off:${linesOf(cutOff.map(({ label }) => label))}`,
+    cutOff.length > 0 && `${cutOff.length} ${of} were cut off:${linesOf(cutOff.map(withPlace))}`,
     ranOut.length > 0 &&
       `${ranOut.length} ${of} ran out of tokens, and gave the script only what they had found by then:${linesOf(ranOut.map(({ label }) => label))}\nIf the user allows more, relaunch it with resume: "${id}", and they work again.`,
     faults.size > 0 && `The script threw errors, each of which made an item null:${linesOf([...faults].map(timesOf))}`,
@@ -118,6 +112,11 @@ function changesLeftBy({ agents, resultText }: WorkflowRun): string {
   const notes = agents.flatMap(({ label, left }) => (isTold(left) ? [] : `${label}: ${left}`))
   const heading = "The result doesn't tell of changes that agents have made apart:"
   return notes.length > 0 ? `${[heading, ...notes].join('\n- ')}\n\n` : ''
+}
+
+/** It may still be finishing a step there. */
+function withPlace({ label, worktree }: WorkflowAgent): string {
+  return worktree ? `${label} (anything it has changed is in the git worktree ${worktree})` : label
 }
 
 function withReason({ label, view: { status, error } }: WorkflowAgent): string {

@@ -7,7 +7,7 @@ import type { WorkflowServices } from '../services'
 /** Runs one agent of a script inside the turn that started the run. */
 export async function runWorkflowAgent(
   turn: Turn,
-  { id, label, requestId, task, isApart }: WorkflowAgent,
+  { id, label, requestId, task, worktree }: WorkflowAgent,
   watch: Pick<AgentJob, 'signal' | 'onEvent'>,
   { agents }: WorkflowServices,
 ): Promise<AgentOutcome> {
@@ -15,7 +15,7 @@ export async function runWorkflowAgent(
   const answer: WorkflowAnswer = { schema, tries: 0, nudges: 0 }
   const end = await agents.runAgent(turn, {
     ...{ id, label, requestId, prompt, agentType, model, effort, answer, ...watch },
-    ...(isApart && { worktree: `wf-${id}` }),
+    ...(worktree && { worktree }),
     systemPrompt: (kind, folders) => workflowAgentSystemPrompt(kind, { id, label, folders, schema: Boolean(schema) }),
   })
   return { ...resultOf(end, answer), ranOut: end.ranOut, model: end.model, type: end.type }

@@ -78,7 +78,7 @@ async function launch(what: Launch, services: WorkflowServices): Promise<ToolRes
     changed: services.changed,
     ended(ended) {
       work.end()
-      void reportWorkflowEnd(ended, call, services)
+      reportWorkflowEnd(ended, call, services)
       services.agents.registry.changed(turn.convId)
     },
   })

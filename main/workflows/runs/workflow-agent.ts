@@ -80,9 +80,9 @@ export class WorkflowAgent {
     return JSON.stringify([model, effort, agentType ?? 'general-purpose', schema, isolation])
   }
 
-  /** It changes files in a worktree of its own, not the user's. */
-  get isApart(): boolean {
-    return this.task.isolation?.trim().toLowerCase() === 'worktree'
+  /** The worktree in which it changes files, if not the user's. */
+  get worktree(): string | undefined {
+    return this.task.isolation?.trim().toLowerCase() === 'worktree' ? `wf-${this.id}` : undefined
   }
 
   takeOver({ value = null, left = '' }: JournalEntry): void {

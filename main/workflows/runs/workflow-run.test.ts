@@ -70,8 +70,10 @@ test('the assistant is told where agents have changed files apart, when the resu
   await flows.results(workflow(`await ${fix(handBack, 'schema: {}')}; return ${fix(`${write} #then #hang`)}`))
   await expect.poll(async () => (await flows.agent(2))?.calls).toMatchObject([{ status: 'done' }])
   await flows.act('stop')
-  expect(await flows.news(1)).toMatchObject([{ kind: 'stopped', text: expect.stringMatching(told) }])
   const { id } = await flows.detail()
+  const [{ kind, text } = {}] = await flows.news(1)
+  expect([kind, text]).toEqual(['stopped', expect.stringMatching(told)])
+  expect(text).toContain(`cut off:\n- Fix (anything it has changed is in the git worktree wf-${id}-2)`)
   expect((await flows.run(workflow(`await ${fix(handBack, 'schema: {}')}`, { resume: id }))).note).toMatch(told)
 
   const many = await flows.run(
