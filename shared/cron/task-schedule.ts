@@ -52,7 +52,7 @@ export function parseScheduleArg(given: unknown): TaskSchedule | string {
 export function unclearSchedule(given: unknown): string | undefined {
   const { kind, time, day, at } = fieldsOf(given)
   // A day alone would begin in Greenwich, where it may still be the day before here.
-  if (kind === 'once' && /^\s*[\d-]+\s*$/.test(asText(at))) return noMoment
+  if (kind === 'once' && /^\s*\d+-[\d-]+\s*$/.test(asText(at))) return noMoment
   if (kind === 'weekly' && !/^[0-6]$/.test(String(day)))
     return 'Error: a "weekly" schedule needs day (0 = Sunday to 6).'
   const isTime = /^([01]?\d|2[0-3]):[0-5]\d$/.test(asText(time).trim()) // 24:00 would become 23:00

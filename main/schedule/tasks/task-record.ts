@@ -95,7 +95,8 @@ export function changedTask(
 
   const task = old ?? { id: lowerCaseId(10), createdAt: now, enabled: true, history: [], nextAt: null }
   // Its run has switched it off, not the user: with a new time it is on again.
-  const isOver = old?.schedule.kind === 'once' && old.schedule.at <= now
+  const time = old?.schedule.kind === 'once' && old.schedule.at
+  const isOver = task.history.some(({ due }) => due === time)
   const isOn = task.enabled || (isOver && !neverRuns({ schedule }, now))
   const enabled = typeof changes.enabled === 'boolean' ? changes.enabled : isOn
   const changed = { ...task, ...optionsIn(changes), ...{ name, prompt, schedule, enabled, updatedAt: now } }

@@ -93,6 +93,8 @@ test('a task whose time is over runs again once it has a new one; a paused task 
   expect([move('2025-06-02 10:00'), move('2025-06-03 10:00')]).toEqual([false, true])
   s.tasks.save({ id: s.id, enabled: false })
   expect(move('2025-06-04 10:00')).toBe(false)
+  s.goTo('2025-06-05 10:00')
+  expect(move('2025-06-06 10:00')).toBe(false)
 })
 
 test('a run that never ends has the next ones skipped for twelve hours, however many they are', () => {
