@@ -234,7 +234,7 @@ test.each<[string, unknown[], Partial<StepResult>]>([
   ['more after "[DONE]"', [delta({ content: 'a' }), '[DONE]', delta({ content: 'b' })], { content: 'ab' }],
   ['a line in two', [`${long.slice(0, -14)}\r\n${long.slice(-14)}`], { content: 'one two' }],
   ['an event of two lines', [`${long.slice(0, 12)}\ndata: ${long.slice(12)}`], { content: 'one two' }],
-  ['a broken line', [delta({ content: 'a' }), '{"choices":[{"del', '[DONE]'], { content: 'a', finish: 'damaged' }],
+  ['a broken line', [delta({ content: 'a' }), '{"tool_calls":[],"con', '[DONE]'], { content: 'a', finish: 'damaged' }],
   ['thinking and text in one piece', [delta({ reasoning: 'why', content: 'so' })], { reasoning: 'why', content: 'so' }],
   ['a whole message', [{ choices: [{ message: { content: [{ type: 'text', text: 'hi' }] } }] }], { content: 'hi' }],
   ['another style', [{ type: 'response.output_text.delta', delta: 'hi' }], { content: 'hi' }],

@@ -93,7 +93,7 @@ export function damagedText(): string {
 }
 
 /** An event with a part of a call's arguments. */
-const ofCall = /"tool_calls":|"partial_json":/
+const ofCall = /"tool_calls": ?\[ ?{|"partial_json":/
 
 /** The JSON in server-sent events. Proxies cut long lines: into several, which are joined here, or for good. */
 export class EventReader {
