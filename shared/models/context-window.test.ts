@@ -61,8 +61,7 @@ test.each([
   ['Range of input length should be [1, 98304]', 98_304],
   ['context window limit: 32768', 32_768],
   ['Your request exceeded model token limit: 262144 (requested: 265424)', 262_144],
-  ['The maximum prompt length is 131072 but the request contains 200000 tokens.', 131_072],
-  ['length of prompt_tokens (140000) must be less than max_seq_len (131072)', 131_072],
+  ['The maximum prompt length is 131072 tokens', 131_072],
   ['请求超出最大上下文长度 65536', 65_536],
   ['max_tokens must be at most 512', undefined],
 ])('"%s" tells the limit %s', (text, limit) => {

@@ -101,7 +101,7 @@ const statedLimits = [
   /(?:exceed(?:s|ing)?|over) (?:the )?(?:maximum|max|limit)\D{0,40}(\d{4,9})/i,
   /maximum (?:number of )?(?:input )?tokens(?: allowed)?\D{0,20}(\d{4,9})/i,
   /input length should be \[\d+, ?(\d{4,9})\]/i,
-  /(?:max|maximum|limit)[ _](?:(?:input|prompt|seq)[ _])?(?:tokens|len(?:gth)?)\D{0,12}(\d{4,9})/i,
+  /(?:max|maximum|limit)[ _](?:(?:input|prompt)[ _])?(?:tokens|length)\D{0,12}(\d{4,9})/i,
   /tokens per min\w* \(TPM\): Limit (\d{4,9})/i,
   /最大(?:上下文|长度|token数?)?\D{0,10}(\d{4,9})/,
 ]

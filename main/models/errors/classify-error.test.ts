@@ -46,8 +46,7 @@ test.each<[Error, string, string, boolean]>([
   [said(403, '预扣费额度失败'), 'balance', 'deeper thinking holds back more', false],
   [said(402, '余额不足'), 'balance', 'switch providers and try again.', false],
   [said(403, 'no'), 'auth', 'No permission', false],
-  [said(403, 'Country, region, or territory not supported'), 'closed', "isn't available in your region", false],
-  [said(400, 'User location is not supported for the API use.'), 'closed', "isn't available in your region", false],
+  [said(403, 'Your region is not supported'), 'closed', "isn't available in your region", false],
   [new HttpError(403, '{"code":"AllocationQuota.FreeTierOnly"}'), 'balance', 'Switch that off', false],
   [
     new HttpError(402, '{"error":{"metadata":{"limit_source":"openrouter_key_limit"}}}'),

@@ -6,7 +6,7 @@ import type { ProviderEntry } from '../../../shared/models/providers'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { AddressError, HttpError, isHtmlPage, isStrayPage, serverErrorText } from './http-error'
 import { describeRequestError, errorMessage, strayPageText, technicalReason } from './provider-errors'
-import { isSpendLimit, type RefusalKind, refusalKind, refusalNames, wrongRegion } from './refusal-kind'
+import { isSpendLimit, type RefusalKind, refusalKind, refusalNames } from './refusal-kind'
 
 /** What the user is told of the request that failed. */
 interface FailedRequest {
@@ -192,7 +192,7 @@ const rules: Rule[] = [
   {
     kind: 'closed',
     refusal: 'access',
-    when: ({ body }) => wrongRegion.test(body),
+    when: ({ names, text }) => names.includes('regionrestricted') || /region\b.{0,20} not supported/i.test(text),
     message: ({ name }) => translate('{0}在你所在的地区不能用，换一个模型试试。', name),
   },
   {

@@ -85,9 +85,6 @@ function wordsIn(body: string): string {
   return [refusalText(body), ...codesIn(body)].join('\n').replace(/https?:\/\/\S+/g, '')
 }
 
-/** The service, or a model of it, may not be used where the user is. */
-export const wrongRegion = /region_?restricted|(territory|location) (is )?not supported/i
-
 const noChannel = /无可用渠道|no available channel|^no_endpoints$/im
 
 const noMoney = anyOf(
@@ -127,11 +124,10 @@ const signs: Sign[] = [
     kind: 'long',
     names: /contextlength|contextsize|contextwindow|prompttokens|^1261$/m,
     words: anyOf(
-      /context.{0,20}(length|window)|maximum context|too many tokens|token limit|超出.{0,6}(长度|上下文)|超长/,
+      /context.{0,20}(length|window)|maximum (context|prompt)|too many tokens|token limit|超出.{0,6}(长度|上下文)|超长/,
       /reduce the length|prompt is too long|input.{0,30}too long|input length should be|exceeds? max length/,
       /exceeds?.{0,30}(maximum|max|limit).{0,30}token/,
-      /prompt length.{0,60}tokens|length of prompt_tokens|exceeds? context limit/,
-      /exceeds the available context size|total length of all messages is too long/,
+      /exceeds? context limit|exceeds the available context size|total length of all messages is too long/,
     ),
   },
   {
@@ -143,7 +139,7 @@ const signs: Sign[] = [
       /sensitive.?(content|information|word|material)|(inappropriate|prohibited|unsafe).?content/,
       /\bsafety.(system|filter|polic|check|reason|input|output)|(input|prompt|content) was flagged/,
       /(blocked|rejected|flagged|refused).{0,20}(moderation|polic)|moderat(ed\b|ion.?(blocked|failed))/,
-      /violat.{0,60}(polic|guideline|terms)|risk.?control|exists risk|审核|违规|敏感|风控/,
+      /violat.{0,60}(polic|guideline|terms)|risk.?control|审核|违规|敏感|风控/,
     ),
   },
   {
@@ -185,7 +181,6 @@ const signs: Sign[] = [
     words: anyOf(
       /invalid.{0,10}(api.?key|\btoken\b)|incorrect api key|api key not valid|unauthorized|authentication/,
       /not (been )?activated|permission.?denied|未开通/,
-      wrongRegion,
     ),
   },
   {
