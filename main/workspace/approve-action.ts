@@ -48,7 +48,9 @@ export async function approveCommand(
     ...(!isSafe && { scope: scopeOf([cwd, ...ownCodeOf(command, own?.paths)]) }),
   }
   const request = { risk: 'command', title, detail: command, cwd, ...more } as const
-  return approveAction(approver, request, isSafe)
+  const mayRun = await approveAction(approver, request, isSafe)
+  if (mayRun) own?.followLine(verdict.written)
+  return mayRun
 }
 
 /** Leave is for a command with the scripts that it runs as they are now: the model may write them anew. */

@@ -1,9 +1,13 @@
+import { mkdtempSync, realpathSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { WebSocket as Socket } from 'undici'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
 import type { ApprovalRequest } from '../../../shared/tools/tool'
 import { lacks } from '../../../tests/lacks'
 import { enginesFromPackages } from '../../safety/engines.fixture'
+import { OwnFiles } from '../own-files'
 import { CommandTurn, until } from './command.fixture'
 import { startMonitor } from './monitor'
 import { runMonitorTool } from './monitor-tool'
@@ -15,18 +19,20 @@ enginesFromPackages()
 
 function monitors(turn: CommandTurn, mode: 'ask' | 'auto' = 'ask') {
   const asked: ApprovalRequest[] = []
+  const own = new OwnFiles()
   const run = (args: Record<string, unknown>) =>
     runMonitorTool(args, {
       mode,
       roots: ['/tmp'],
       commands: true,
+      own,
       registry: turn.registry,
       task: turn.context,
       openSocket: async (url, protocols) => new Socket(url, protocols) as WebSocket,
       isOpen: async url => !url.endsWith('/private'),
       approve: async question => asked.push(question) > 0,
     })
-  return { asked, run }
+  return { asked, own, run }
 }
 
 test.skipIf(lacks.shell)('each line of a command is an event, lines close together are one', async () => {
@@ -80,6 +86,9 @@ test.skipIf(lacks.shell)('what is asked, and what is no monitor', async () => {
   expect(auto.asked).toEqual([])
   await auto.run({ description: 'x', command: 'rm x; true' })
   expect(auto.asked).toMatchObject([{ risk: 'command', detail: 'rm x; true' }])
+  const script = join(realpathSync(mkdtempSync(join(tmpdir(), 'monitor-'))), 'a.py')
+  await auto.run({ description: 'x', command: `echo 'import os' > ${script}` })
+  expect([...auto.own.paths]).toContain(script)
   for (const path of ['', '/private']) await auto.run({ description: 'x', ws: { url: `ws://127.0.0.1:1${path}` } })
   expect(auto.asked.slice(1)).toMatchObject([{ detail: 'ws://127.0.0.1:1/private' }])
   for (const source of [{}, { command: 'true', ws: { url: 'wss://a.b' } }, { ws: { url: 'http://a.b' } }]) {

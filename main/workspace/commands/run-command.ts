@@ -61,7 +61,6 @@ async function checkAndRun(args: Record<string, unknown>, context: CommandContex
   }
   await workingFolder(cwd, roots) // the question may have been open for long
   await overwritten.copy()
-  context.own?.followLine(overwritten.written)
   const description = typeof args.description === 'string' ? ellipsize(args.description.trim(), 80) : ''
   return shell({
     command,
