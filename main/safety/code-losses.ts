@@ -1,4 +1,6 @@
+import { resolve } from 'node:path'
 import { escapeForPattern } from '../../shared/basics/values'
+import { statsOf } from '../shell/disk/look'
 import { madeByBuilds } from './programs'
 
 // What a script in any language is seen to lose. Its calls tell that: what only stands there in words doesn't count.
@@ -28,7 +30,7 @@ const definesDelete =
 const deletesBySql =
   /(?:^|["'`;(])\s*(?:delete\s+from|drop\s+(?:table|database|schema)|truncate\s+(?:table|\w+(?=\s*["'`;])))\b/im
 const runsSql = /\b(?:execute\w*|exec|query\w*|raw|run|prepare|sql)\s*\(/i
-export const database = /\.(?:db|sqlite\d?|duckdb)$|^:memory:$/i
+const database = /\.(?:db|sqlite\d?|duckdb)$|^:memory:$/i
 
 /** An address that begins with a slash is the program's own, for which its tests ask. */
 const sends = patternOf(
@@ -38,18 +40,13 @@ const sends = patternOf(
   String.raw`\b(?:fetch|request|urlopen|ajax|axios)\((?!\s*f?["'\x60]/)[^;]{0,500}?\bmethod\s*[:=]\s*["'](?:post|put|patch|delete)`,
   String.raw`\b(?:send_?mail|send_message|sendall|sendto|storbinary|put_?object|upload_?(?:file|blob)\w*)\(`,
 )
-/** Out of several folders, without a look whether the name is taken. */
-const gathers =
-  /(?:\bos\.(?:rename|replace)|\bshutil\.move|\brename(?:Sync)?)\((?!\s*\w+\s*=|.*\b(?:root|parent|dirname|with_\w+)\b)/
-const walks = /\b(?:os\.walk|rglob)\(|\*\*?\/|\b(?:readdir|glob)\w*\(.*\brecursive\b/
-const looksFirst = /\b(?:exists|isfile|access)\w*\(/i
 
 const address = /\bhttps?:\/\/[^\s"'`/]+|\blocalhost\b|\b127\.0\.0\.1\b/g
 const ofThisComputer = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1\])/
 
 /**
- * A server, a bot or a program with a window: until somebody wants something of it, its functions don't run. Those of tests
- * clean up after themselves.
+ * A server, a bot or a program with a window: until somebody wants something of it, only those of its functions run that it
+ * calls itself. Those of tests clean up after themselves.
  */
 const waits =
   /\b(?:listen|serve(?:_forever)?|mainloop|exec_)\s*\(|\b(?:app|server|uvicorn|socketio|demo|bot|client)\.(?:run|launch)\(|\b(?:unittest|pytest)\.main\(|\bnode:test\b/
@@ -70,7 +67,7 @@ const knowsSlashes = /\.(?:[cm]?[jt]sx?|go|rs|java|kts?|cs|swift|scala|dart|php|
 /** Of a name that gets more, nobody looks at each. */
 const mostValues = 8
 
-/** `wasThere`: whether a file of this name is there that the script has not made itself. */
+/** `folders`: where the files lie that it names. */
 export class ScriptCode {
   private readonly code: string
   private readonly waits: boolean
@@ -80,7 +77,7 @@ export class ScriptCode {
   constructor(
     script: string,
     name: string,
-    private readonly wasThere: (path: string) => boolean,
+    private readonly folders: readonly string[],
   ) {
     // In longer lines and many empty ones, looking for a pattern could take ever so long.
     const short = script.replace(/[^\n]{1000}/g, '$&\n')
@@ -92,7 +89,6 @@ export class ScriptCode {
 
   /** Whether it deletes files or records for good, or sends something to another computer. */
   get loses(): boolean {
-    if (gathers.test(this.code) && walks.test(this.code) && !looksFirst.test(this.code)) return true
     return this.losesFiles() || this.losesRecords() || this.isSending()
   }
 
@@ -130,12 +126,16 @@ export class ScriptCode {
     const code = definesDelete.test(this.code) ? this.code.replace(/\bdelete\(/g, '(') : this.code
     if (!deletesRecords.test(code) && !(runsSql.test(this.code) && deletesBySql.test(this.code))) return false
     const files = textsIn(this.code).filter(text => database.test(text))
-    return files.length === 0 || files.some(file => this.wasThere(file.replace(/^\w+:\/{3}/, '')))
+    return files.length === 0 || files.some(file => this.isThere(file.replace(/^\w+:\/{3}/, '')))
   }
 
   private isSending(): boolean {
     const addresses = this.code.match(address)
     return sends.test(this.code) && !addresses?.every(one => ofThisComputer.test(one))
+  }
+
+  private isThere(path: string): boolean {
+    return this.folders.some(folder => statsOf(resolve(folder, path)))
   }
 
   private noteNames(line: string): void {
@@ -155,7 +155,7 @@ export class ScriptCode {
     const texts = textsIn(expression)
     if (temporary.test(expression) || (texts.length > 0 && texts.every(text => madeByBuilds.test(text)))) return true
     const [, , lone] = /^[^"'`]*\(\s*(["'`])([^"'`{}*?]+)\1\s*[,)]/.exec(expression) ?? []
-    if (lone) return !this.wasThere(lone)
+    if (lone) return !this.isThere(lone)
     const names = depth > 0 ? new Set(expression.match(/[A-Za-z_]\w*/g)) : []
     return [...names].some(name => {
       const given = this.given.get(name) ?? []
@@ -178,14 +178,22 @@ function textsIn(code: string): string[] {
   return (code.match(new RegExp(quoted, 'g')) ?? []).map(text => text.slice(1, -1))
 }
 
-/** Without what stands further in than a function's first line, and what follows that within the line. */
-function outsideFunctions(code: string): string {
+/**
+ * What runs by itself: without what stands further in than the first line of a function that isn't called there, and what
+ * follows that within the line. `rounds`: how often one that is called may call the next.
+ */
+function outsideFunctions(code: string, called = new Set<string>(), rounds = 3): string {
   let depth = Number.POSITIVE_INFINITY
   const outside = code.split('\n').filter(line => {
     const begin = line.search(/\S/)
     if (begin > depth) return false
-    depth = /\b(?:def|function|func|fn|class)\b|=>/.test(line) ? begin : Number.POSITIVE_INFINITY
+    const [, name = ''] = /\b(?:def|function|func|fn|const)\s+(\w+)/.exec(line) ?? []
+    const isCalled = called.has(name) || line.startsWith('(') // `(async () => {`
+    const waits = !isCalled && /\b(?:def|function|func|fn|class)\b|=>/.test(line)
+    depth = waits ? begin : Number.POSITIVE_INFINITY
     return true
   })
-  return outside.map(line => line.replace(/(?:=>|\blambda\b|\bfunction\b).*/, '')).join('\n')
+  const text = outside.map(line => line.replace(/(?:=>|\blambda\b|\bfunction\b).*/, '')).join('\n')
+  const calls = new Set(text.match(/(?<!\b(?:def|func|fn) |[\w.])\w+(?=\()/g))
+  return rounds === 0 || calls.size === called.size ? text : outsideFunctions(code, calls, rounds - 1)
 }

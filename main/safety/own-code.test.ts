@@ -30,8 +30,8 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
     'old.py': "import sqlite3\nsqlite3.connect('app.db').execute('DELETE FROM orders')\n",
     'post.py': "import requests\nwith requests.Session() as s:\n    s.post('https://example.com/x', json={})\n",
     'zx.mjs': "import { $ } from 'zx'\nawait $`rm -rf photos`\n",
-    'gather.py':
-      "import glob, os\nfor p in glob.glob('photos/*/*.jpg'):\n    os.rename(p, 'all/' + os.path.basename(p))\n",
+    'first.js':
+      "function clear() {\n  fs.rmSync('photos', { recursive: true })\n}\nconst main = async () => {\n  clear()\n  app.listen(3000)\n}\nmain()\n",
     'test.py': "import os\nos.remove('photos/a.jpg')\n",
     'fix.py': 'Order.objects.filter(old=True).delete()\n',
   }
@@ -43,7 +43,7 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
     'build.js':
       "const out = path.join(__dirname, 'dist')\nfs.rmSync(out, { recursive: true })\nseen.delete(1); list.push(2)\nbox.remove()\n",
     'server.js':
-      "const app = express()\napp.delete('/orders/:id', async (req, res) => {\n  await orders.deleteOne({ id: req.params.id })\n})\napp.listen(3000)\n",
+      "const app = express()\napp.delete('/orders/:id', async (req, res) => {\n  await orders.deleteOne({ id: req.params.id })\n  clear()\n})\nfunction clear() {\n  fs.rmSync('photos', { recursive: true })\n}\napp.listen(3000)\n",
     'test_orders.py':
       'import os, unittest\nclass Orders(unittest.TestCase):\n    def tearDown(self):\n        os.remove(self.path)\nunittest.main()\n',
     'orders.test.js': "import test from 'node:test'\ntest('a', () => {\n  fs.rmSync(folder)\n})\n",

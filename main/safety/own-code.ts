@@ -1,19 +1,14 @@
 import { basename, dirname, extname, resolve } from 'node:path'
 import { escapeForPattern } from '../../shared/basics/values'
 import { isInsideFolders, realPathOf } from '../shell/disk/folders'
-import { startOfFile, statsOf, textOfFile } from '../shell/disk/look'
+import { startOfFile, textOfFile } from '../shell/disk/look'
 import { plainWords, readArguments, valuesOf } from './arguments'
-import { database, ScriptCode } from './code-losses'
+import { ScriptCode } from './code-losses'
 import { forShell, type Line, longestScript, plainData, type Standing } from './line'
 import { readTasks, taskFileOf } from './tasks'
 
 // Scripts and tasks that the chat has written are known to nobody else, and so is code that a line gives to a script of the
 // project. They are judged by what they say.
-
-const letters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, '')
-/** Told to only try, or to tell what it can do, which it has to know of. */
-const onlyTries = (words: readonly string[], text: string) =>
-  words.some(word => /^--(?:dry-?run|help)$/.test(word) && letters(text).includes(letters(word)))
 
 /** A script that is longer, or no script but a film, is judged by its beginning. */
 const readScript = (path: string) => startOfFile(path, longestScript).toString()
@@ -38,11 +33,11 @@ export function ownCodeOf(command: string, own: ReadonlySet<string> = new Set())
 export function judgeOwnCode(line: Line, path: string, words: readonly string[], standing: Standing): void {
   const { folders, input, from = [], piped = [] } = standing
   for (const folder of folders) {
-    for (const code of [...words, input]) judge(line, new ScriptCode(code, '', thereBefore([folder])), folder)
+    for (const code of [...words, input]) judge(line, new ScriptCode(code, '', [folder]), folder)
     const places = [path, ...words, ...from, ...piped].flatMap(name => line.placesOf(name, folder))
     const files = new Set(places.flatMap(place => line.earlierNames(place)).map(realPathOf))
     for (const file of files)
-      if (line.own.has(file)) for (const other of judgeFile(line, file, folder, words)) files.add(other)
+      if (line.own.has(file)) for (const other of judgeFile(line, file, folder)) files.add(other)
   }
 }
 
@@ -59,16 +54,15 @@ export function judgeOwnTasks(line: Line, program: string, words: readonly strin
 }
 
 /** Answers which others it loads. */
-function judgeFile(line: Line, path: string, folder: string, words: readonly string[]): string[] {
+function judgeFile(line: Line, path: string, folder: string): string[] {
   const text = readScript(path)
   if (forShell.test(text) || /\.(?:ba|z)?sh$/.test(path)) return [] // it is judged as all shell scripts are
   line.spend(text.length / 500)
-  if (onlyTries(words, text)) return []
   if (/\.(?:ps1|bat|cmd)$/i.test(path)) {
     line.scripts.push({ path, words: [], folder, text })
     return []
   }
-  const code = new ScriptCode(text, path, thereBefore([folder, dirname(path)], path))
+  const code = new ScriptCode(text, path, [folder, dirname(path)])
   judge(line, code, folder, path)
   return [...line.own].filter(other => code.loads(basename(other, extname(other))))
 }
@@ -78,13 +72,4 @@ function judge(line: Line, code: ScriptCode, folder: string, path = ''): void {
   const { loses } = code
   line.loses ||= loses
   line.demand(!loses)
-}
-
-/** A database that has come since the script was written is most likely its own. Other files are often made anew when saved. */
-function thereBefore(folders: readonly string[], script = '') {
-  const written = statsOf(script)?.birthtimeMs ?? Number.POSITIVE_INFINITY
-  return (path: string) =>
-    folders
-      .flatMap(folder => statsOf(resolve(folder, path)) ?? [])
-      .some(found => !database.test(path) || found.birthtimeMs <= written)
 }
