@@ -323,6 +323,18 @@ test('what was said into a turn too late goes out next, or back when the turn fa
   expect(page.getStoreState().steerQueue).toEqual({})
 })
 
+test('what was to change a video that is made comes back: as an order of its own it would be paid for', async () => {
+  const models = [{ id: 'sora-2', enabled: true, vision: false }]
+  practice.settings = { ...practice.settings, providers: [{ ...provider, models }] }
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'a cat on a beach')
+  page.steerTask('at sunset')
+  tell(request, done)
+  await pass()
+  expect(stored(convId)).toEqual(['a cat on a beach', 'done: '])
+  expect(page.getStoreState().composerFill).toMatchObject({ convId, text: 'at sunset' })
+})
+
 test('words that are taken back stand either in the message box or in the answer', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'build it')
