@@ -662,6 +662,14 @@ test('the chats of a project go on in the folders that it has now, beside those 
   expect(practice.disk.get(outside.id)?.folders).toEqual(folders)
 })
 
+test('saving a project opens to models only the folders that it has got, not one that the user has closed to them', async () => {
+  const lake = { id: 'lake', name: 'Lake', color: '', folders: ['/closed'], instructions: '', modelRef: null }
+  practice.settings = { ...practice.settings, projects: [{ ...lake, createdAt: 0 }] }
+  const page = await loadPage()
+  await page.saveProject({ ...lake, name: 'Sea', folders: ['/closed', '/new'] })
+  expect(page.getStoreState().settings?.workspace.folders).toEqual(['/new'])
+})
+
 test('whoever deletes a conversation is told of the reminders that go with it', async () => {
   const page = await loadPage()
   const [reminding, other] = [await talk(page, 1), await talk(page, 1)]

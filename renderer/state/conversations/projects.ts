@@ -14,7 +14,7 @@ import { freshDraft, loadConversation } from './open-conversation'
 /** Stores a new project, or the changed fields of a known one. */
 export async function saveProject(project: Omit<Project, 'createdAt'>): Promise<void> {
   const old = getStoreState().settings?.projects.find(({ id }) => id === project.id)
-  allowFolders(project.folders)
+  allowFolders(project.folders.filter(folder => !old?.folders.includes(folder)))
   updateSettings(settings => {
     const { projects } = settings
     const known = projects.some(({ id }) => id === project.id)
