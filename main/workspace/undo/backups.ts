@@ -156,11 +156,11 @@ export async function markOfChange(backupDir: string, ...paths: string[]): Promi
 
 /** Whether the change was made here. Files that were made before there were marks tell it by what they hold. */
 export async function isOurs(
-  { path, to, after, mark }: Pick<FileChangeMeta, 'path' | 'to' | 'after' | 'mark'>,
+  { path, real = path, to, after, mark }: Pick<FileChangeMeta, 'path' | 'real' | 'to' | 'after' | 'mark'>,
   backupDir: string,
 ): Promise<boolean> {
   if (mark) return mark === (await markOfChange(backupDir, path, ...(to ? [to] : []))).mark
-  return !to && after !== undefined && (await contentHash(path)) === after
+  return !to && after !== undefined && (await contentHash(real)) === after
 }
 
 const longestName = 255

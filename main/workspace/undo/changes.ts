@@ -61,8 +61,8 @@ async function pathRefusal(path: string, folders: readonly string[]): Promise<st
 }
 
 async function entryRefusal(entry: RewindEntry, backupDir: string): Promise<string | null> {
-  const { op, path, backup, created } = entry
-  const isNamed = op === 'move' || (created && op !== 'mkdir' && (await isThere(path)))
+  const { op, path, real = path, backup, created } = entry
+  const isNamed = op === 'move' || (created && op !== 'mkdir' && (await isThere(real)))
   if (isNamed) return (await isOurs(entry, backupDir)) ? null : translate('不是在这里做的改动')
   if (created || (backup && isInsideFolders(backup, [backupDir]))) return null
   return translate(op === 'delete' ? '没有备份（在回收站里）' : '修改前的备份不在了')

@@ -318,8 +318,9 @@ test('what a stranger’s chat says reaches no other file', async () => {
     { ...meta, op: 'read' },
     { kind: 'fs', op: 'write', path: space.path('a.txt'), created: true },
     { kind: 'fs', op: 'move', ...hook },
+    { ...meta, path: space.path('nowhere'), real: meta.path, created: true, after: contentHashOf(Buffer.from('old')) },
   ])
-    expect((await undoIn(space)([change])).done).toEqual([])
+    expect((await undoIn(space)([change], { agreed: [change.path] })).done).toEqual([])
   expect((await undoIn(space, [])(meta)).done).toEqual([])
   expect([filesIn(space), space.trashed]).toEqual([['a.txt: new'], []])
 })

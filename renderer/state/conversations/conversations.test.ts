@@ -140,6 +140,36 @@ test('with a change, what came later in the same file counts as taken back', asy
   expect(changes.filter(({ undoneAt }) => !undoneAt).map(({ path }) => path)).toEqual(['/2.ts', '/1.ts'])
 })
 
+test('an edit is taken back where its file lies now, though it was moved since, or moved back', async () => {
+  const page = await loadPage()
+  page.newChat()
+  const changes = [
+    { op: 'edit', path: '/old/1.ts' },
+    { op: 'move', path: '/old', to: '/new' },
+    { op: 'edit', path: '/new/1.ts' },
+  ]
+  for (const change of changes) {
+    await page.sendMessage('go on')
+    await pass(10)
+    const start = { type: 'tool_start', id: 'call', name: 'tool', args: '' } as const
+    answer(start, { type: 'tool_end', id: 'call', ok: true, meta: { kind: 'fs', at: Date.now(), ...change } })
+    await pass(10)
+  }
+  const { id, messages } = opened(page)
+  const [first, move] = edits(page)
+  if (!first || !move) throw new Error('No cards')
+  isPutBack({ skipped: [{ path: '/old/1.ts', why: 'open' }] })
+  await page.undoCall(id, first)
+  expect(callsOfPutBack().at(-1)?.[0]).toMatchObject([{ path: '/old/1.ts', real: '/new/1.ts' }])
+  isPutBack()
+  await page.undoCall(id, move)
+  await page.rewindTo(id, messages[0]?.id ?? '', 'code')
+  const places = callsOfPutBack()
+    .at(-1)?.[0]
+    .map(({ path, real = path }) => real)
+  expect(places).toEqual(['/old/1.ts', '/old/1.ts'])
+})
+
 test.each([
   ['move', undefined, [true, false]],
   ['move', '/copy', [true, true]],

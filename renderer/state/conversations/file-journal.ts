@@ -40,11 +40,13 @@ export function fileChangesAfter({ messages }: Conversation, index: number): Fil
 /** What a call has changed, and what is to stay undone when that is taken back. */
 export function changesOf(call: ToolPart, conversation: Conversation | undefined): RewindEntry[] {
   const changes = entriesOf({ call, index: 0, at: timeOf(call) })
-  return conversation ? withUndone(changes, workIn(conversation.messages).steps) : changes
+  if (!conversation) return changes
+  const { steps } = workIn(conversation.messages)
+  return withUndone(changes, steps, movesIn(steps, true))
 }
 
 /** Oldest first, with the edits of the same files that the user has taken back by themselves: older copies still have them. */
-function withUndone(changes: RewindEntry[], steps: Step[]): RewindEntry[] {
+function withUndone(changes: RewindEntry[], steps: Step[], moves = movesIn(steps, false)): RewindEntry[] {
   const undone = steps.flatMap(({ call, at }) => {
     const meta = toolMeta<FileChangeMeta>(call, 'fs')
     const { op, undoneAt } = meta ?? {}
@@ -52,8 +54,38 @@ function withUndone(changes: RewindEntry[], steps: Step[]): RewindEntry[] {
     const entry = isMeant && rewindEntry({ ...meta, undone: false }, at)
     return entry ? { ...entry, undoneAt } : []
   })
-  return [...changes, ...undone].sort((a, b) => a.at - b.at)
+  return [...changes, ...undone].map(change => atItsPlace(change, moves)).sort((a, b) => a.at - b.at)
 }
+
+interface Move {
+  from: string
+  to: string
+  at: number
+}
+
+/** One that the user has taken back is two. `standing`: also the others, which a rewind takes back itself. */
+function movesIn(steps: Step[], standing: boolean): Move[] {
+  const moves = steps.flatMap(({ call, at }): Move[] => {
+    const { op, path: from = '', to, undone, undoneAt } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
+    if (op !== 'move' || !to || call.status !== 'done') return []
+    const move = { from, to, at }
+    if (!undone) return standing ? [move] : []
+    return undoneAt ? [move, { from: to, to: from, at: undoneAt }] : []
+  })
+  return moves.sort((a, b) => a.at - b.at)
+}
+
+/** What was changed may have been moved since, by itself or with its folder. */
+function atItsPlace(change: RewindEntry, moves: Move[]): RewindEntry {
+  if (change.op === 'move' || change.op === 'delete') return change
+  const { path, real: before = path, at } = change
+  const real = moves
+    .filter(move => move.at > at)
+    .reduce((place, { from, to }) => (isIn(place, from) ? to + place.slice(from.length) : place), before)
+  return real === before ? change : { ...change, real }
+}
+
+const isIn = (path: string, folder: string) => path.startsWith(folder) && /^(?:$|[\\/])/.test(path.slice(folder.length))
 
 /**
  * The calls whose changes are gone when one is taken back, by their keys: a file that is as it was before lacks all that
