@@ -1,6 +1,6 @@
-import { existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { KilnorInstallJob } from '../../../../shared/models/kilnor'
 import type { Wishes } from '../../../../tests/services/kilnor'
@@ -103,6 +103,21 @@ test.for<[string, Partial<Wishes>, Record<string, string>, Partial<KilnorInstall
   for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value)
   const { install } = await openProgram(practice)
   expect(await install()).toMatchObject({ phase: 'none', job: { ...job, stopped: false } })
+})
+
+test('an update leaves what the user has brought by hand: an archive, and models inside the version before', async () => {
+  const practice = await practiceEngine()
+  const own = [join(practice.root, 'Kilnor-2.0.zip'), join(putInPlace(practice), 'Kilnor-data/models/IQ3_S/part1.gguf')]
+  for (const path of own) {
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, 'own')
+    truncateSync(path, 2e9)
+  }
+  practice.wishes.tag = 'v2.0'
+  const { ask, jobEnded } = await openProgram(practice)
+  await ask('update')
+  expect(await jobEnded()).toMatchObject({ version: 'v2.0', job: { stage: 'done' } })
+  expect(own.map(path => existsSync(path))).toEqual([true, true])
 })
 
 test('half a Python environment is no success, and is made anew', async () => {

@@ -5,6 +5,7 @@ import { dirname, join, resolve } from 'node:path'
 import { isSameSize, type KilnorInstallOptions, kilnorSourceOf } from '../../../../shared/models/kilnor'
 import { translate } from '../../../../shared/texts/translate'
 import { log, samePath, writeFileAtomic } from '../../../shell'
+import { sumFileSizes } from '../disk'
 import type { KilnorEngine } from '../engine'
 import { engineFolder, launchConfigName } from '../folders'
 import { carriesVector, type KilnorInstallRecord, kilnorPort, readLaunchConfig } from '../installation'
@@ -81,9 +82,10 @@ function setProjectionOffByDefault(record: KilnorInstallRecord): void {
   }
 }
 
-/** Only what is surely an engine's folder of ours. */
+/** Only what is surely an engine's folder. One that was installed by hand may hold models, which take hours to download. */
 async function removeVersionBefore(old: string, { root, dir }: KilnorInstallRecord): Promise<void> {
   if (samePath(old, dir) || !samePath(dirname(old), root) || !existsSync(join(old, 'setup.py'))) return
+  if ((await sumFileSizes(old, /\.gguf$/i, Number.POSITIVE_INFINITY)) > 1e9) return
   await rm(old, { recursive: true, force: true }).then(
     () => log('kilnor: removed the version before', old),
     error => log('kilnor: could not remove the version before', error),

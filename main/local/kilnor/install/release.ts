@@ -58,7 +58,7 @@ export async function downloadKilnorRelease(tag: string, dir: string, run: Insta
     process.env.TAVRIN_KILNOR_ZIP || `${kilnorAddresses.gitHub}/${repository()}/archive/refs/tags/{tag}.zip`
   const url = pattern.replace('{tag}', encodeURIComponent(tag))
   run.show({ stage: 'fetch', title: translate('下载 Kilnor {0}', tag), line: url, received: 0, total: undefined })
-  const [archive, staging] = [`${dir}.zip`, `${dir}.part`]
+  const [archive, staging] = [`${dir}.part.zip`, `${dir}.part`] // "….zip" may be the user's own download
   try {
     await downloadToRun(url, archive, run).catch(explainDownloadFailure)
     await unpack(await readFile(archive), staging)
