@@ -6,6 +6,7 @@ import type { Answers } from '../../tests/page-bridge'
 import { getStoreState, setStoreState } from '../state'
 import { AccountSettingsPage } from './AccountSettingsPage'
 import { AdminSettingsTab } from './admin/AdminSettingsTab'
+import { AdminUserDetail } from './admin/AdminUserDetail'
 import { ledgerEntryDetail, ledgerEntryTitle } from './wallet/ledger-texts'
 
 beforeEach(() => {
@@ -127,6 +128,25 @@ test.each<[Partial<LedgerEntry>, string, string]>([
 ])('an entry says what it was for: %o', (fields, title, detail) => {
   const entry = { id: 1, at: 0, kind: '', amount: 0, ...fields }
   expect([ledgerEntryTitle(entry), ledgerEntryDetail(entry)]).toEqual([title, detail])
+})
+
+test('a gift whose answer is lost shows in the history, so that nobody gives it again', async () => {
+  const entries: LedgerEntry[] = []
+  fakeBridge({
+    adminUserLedger: () => ({ entries: [...entries], more: false, balance: 0, toppedUp: 0, spent: 0 }),
+    adminGift: (_: number, yuan: number, note: string) => {
+      entries.push({ id: 1, at: 0, kind: 'gift', note, amount: yuan * 1e6 })
+      return refuse('连不上账号服务')()
+    },
+  })
+  render(<AdminUserDetail userId={1} onBalance={() => {}} />)
+  await pass()
+  await type('金额', '5')
+  await type('备注（可不填），比如：内测奖励', '内测')
+  await press('赠送')
+  await act(async () => getStoreState().confirm?.resolve(true))
+  screen.getByText('连不上账号服务')
+  screen.getByText('赠送 · 内测')
 })
 
 test('the service’s settings load again after a failure, are saved one by one, and open the relay only after a yes', async () => {

@@ -43,19 +43,18 @@ export function AdminUserDetail({ userId, onBalance }: AdminUserDetailProps) {
         loadBefore={before => ipcClient.adminUserLedger(userId, before)}
         onChange={loaded.change}
       />
-      <GiftForm
-        userId={userId}
-        onBalance={balance => {
-          onBalance(balance)
-          loaded.reload()
-        }}
-      />
+      <GiftForm userId={userId} onBalance={onBalance} onTried={loaded.reload} />
       <ErrorLine error={loaded.error} />
     </div>
   )
 }
 
-function GiftForm({ userId, onBalance }: AdminUserDetailProps) {
+interface GiftFormProps extends AdminUserDetailProps {
+  /** Without an answer, only the ledger tells whether the gift has arrived. */
+  onTried(): void
+}
+
+function GiftForm({ userId, onBalance, onTried }: GiftFormProps) {
   const [amount, setAmount] = useState('')
   const [note, setNote] = useState('')
   const { busy, error, run } = useAction()
@@ -70,7 +69,7 @@ function GiftForm({ userId, onBalance }: AdminUserDetailProps) {
     })
     if (!sure) return
     await run(async () => {
-      const { balance } = await ipcClient.adminGift(userId, yuan, note.trim() || undefined)
+      const { balance } = await ipcClient.adminGift(userId, yuan, note.trim() || undefined).finally(onTried)
       setAmount('')
       setNote('')
       onBalance(balance)
