@@ -51,7 +51,7 @@ export function workspaceTools(
       known.set(reader, versions)
       const last = checked.get(reader) ?? {}
       checked.set(reader, last)
-      const review = new WorkReview(turn, last)
+      const review = new WorkReview(turn, last, written)
       const own = left.get(turn.convId) ?? new Set()
       left.set(turn.convId, own)
       if (settings.workspace.commands && modeOf(turn) === 'auto') getReadyForCommands()

@@ -409,7 +409,8 @@ test('without a folder, a model reads on in what was sent, once its text was cut
 
 test.skipIf(lacks.shell)('what the chat has written is known, by whichever tool and however long ago', async () => {
   const deletes = "import os; os.remove('photos/a.jpg')"
-  const space = new Workspace({ 'photos/a.jpg': 'a', 'mine.py': deletes, 'earlier.py': deletes })
+  const files = { 'photos/a.jpg': 'a', 'mine.py': deletes, 'earlier.py': deletes, 'node_modules/.keep': '' }
+  const space = new Workspace(files)
   const chat = await chatIn(space, 'auto')
   const answer = newAnswerMessage('model', 'Service')
   const call = { type: 'tool', id: 'call', name: 'write_file', args: '{}', status: 'done', startedAt: 1 } as const
@@ -427,12 +428,14 @@ test.skipIf(lacks.shell)('what the chat has written is known, by whichever tool 
     await chat.until(id)
     return last?.type === 'tool_wait'
   }
-  const write = `#call write_file ${JSON.stringify({ path: 'new.py', content: deletes })} #then`
+  const write = (path: string, content: string) => `#call write_file ${JSON.stringify({ path, content })} #then`
   const asked = [
     await isAsked(run('python3 earlier.py')),
-    await isAsked(write, run('python3 new.py')),
+    await isAsked(write('new.py', deletes), run('python3 new.py')),
     await isAsked(run(`echo "${deletes}" > a.py`), run('mkdir b; mv a.py b/c.py'), run('python3 b/c.py')),
     await isAsked(run('python3 mine.py')),
+    await isAsked(write('package.json', '{ "scripts": { "test": "rm -r photos" } }')),
+    await isAsked(write('a.js', '')), // whose check is that task
   ]
-  expect(asked).toEqual([true, true, true, false])
+  expect(asked).toEqual([true, true, true, false, false, true])
 })

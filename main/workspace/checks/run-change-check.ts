@@ -4,6 +4,7 @@ import type { VerifyMeta } from '../../../shared/workspace'
 import { type Approver, approveCommand } from '../approve-action'
 import { ShellProcess } from '../commands/shell-process'
 import { failureText } from '../failure-text'
+import type { OwnFiles } from '../own-files'
 import { type ChangedFiles, checkChangedFiles } from './check-changed-files'
 import type { ChangeCheckPlan } from './plan-change-check'
 
@@ -12,6 +13,7 @@ const timeLimitSec = 300
 export interface ChangeCheckContext extends Approver {
   roots: readonly string[]
   changed: ChangedFiles
+  own?: OwnFiles
   signal: AbortSignal
   /** Output of the tests as it comes. */
   progress(text: string): void

@@ -6,6 +6,7 @@ import type { Turn } from '../../chat'
 import { answeringFolders, isInsideFolders, log } from '../../shell'
 import { approverOf } from '../call-context'
 import { statOf } from '../disk/stat-of'
+import type { FilesOfChats } from '../own-files'
 import { type ChangeCheckPlan, planChangeCheck } from './plan-change-check'
 import { runChangeCheck } from './run-change-check'
 import { isProjectCheckCommand } from './test-command'
@@ -25,6 +26,7 @@ export class WorkReview {
     private readonly turn: Turn,
     /** What the tests said last in this conversation, when they failed. */
     private readonly last: { failure?: string | undefined },
+    private readonly written: FilesOfChats,
   ) {}
 
   /** To be called with the result of every call. */
@@ -87,6 +89,7 @@ export class WorkReview {
     const { meta, feedback } = await runChangeCheck(plan, {
       roots,
       changed,
+      own: this.written.of(turn.convId),
       ...approverOf(turn, card),
       signal,
       progress: text => card.output(text),
