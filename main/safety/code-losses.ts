@@ -46,7 +46,7 @@ const ofThisComputer = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|0\.0\.0\.0|\[
 
 /**
  * A server, a bot or a program with a window: until somebody wants something of it, only those of its functions run that it
- * calls itself. Those of tests clean up after themselves.
+ * has called before. Those of tests clean up after themselves.
  */
 const waits =
   /\b(?:listen|serve(?:_forever)?|mainloop|exec_)\s*\(|\b(?:app|server|uvicorn|socketio|demo|bot|client)\.(?:run|launch)\(|\b(?:unittest|pytest)\.main\(|\bnode:test\b/
@@ -179,8 +179,8 @@ function textsIn(code: string): string[] {
 }
 
 /**
- * What runs by itself: without what stands further in than the first line of a function that isn't called there, and what
- * follows that within the line. `rounds`: how often one that is called may call the next.
+ * What runs by itself: without what stands further in than the first line of a function that isn't called before the script
+ * waits, and what follows that within the line. `rounds`: how often one that is called may call the next.
  */
 function outsideFunctions(code: string, called = new Set<string>(), rounds = 3): string {
   let depth = Number.POSITIVE_INFINITY
@@ -189,11 +189,12 @@ function outsideFunctions(code: string, called = new Set<string>(), rounds = 3):
     if (begin > depth) return false
     const [, name = ''] = /\b(?:def|function|func|fn|const)\s+(\w+)/.exec(line) ?? []
     const isCalled = called.has(name) || line.startsWith('(') // `(async () => {`
-    const waits = !isCalled && /\b(?:def|function|func|fn|class)\b|=>/.test(line)
-    depth = waits ? begin : Number.POSITIVE_INFINITY
+    const isLeftOut = !isCalled && /\b(?:def|function|func|fn|class)\b|=>/.test(line)
+    depth = isLeftOut ? begin : Number.POSITIVE_INFINITY
     return true
   })
   const text = outside.map(line => line.replace(/(?:=>|\blambda\b|\bfunction\b).*/, '')).join('\n')
-  const calls = new Set(text.match(/(?<!\b(?:def|func|fn) |[\w.])\w+(?=\()/g))
+  const [before = ''] = text.split(waits, 1)
+  const calls = new Set([...called, ...(before.match(/(?<!\b(?:def|func|fn) |[\w.])\w+(?=\()/g) ?? [])])
   return rounds === 0 || calls.size === called.size ? text : outsideFunctions(code, calls, rounds - 1)
 }

@@ -44,6 +44,8 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
       "const out = path.join(__dirname, 'dist')\nfs.rmSync(out, { recursive: true })\nseen.delete(1); list.push(2)\nbox.remove()\n",
     'server.js':
       "const app = express()\napp.delete('/orders/:id', async (req, res) => {\n  await orders.deleteOne({ id: req.params.id })\n  clear()\n})\nfunction clear() {\n  fs.rmSync('photos', { recursive: true })\n}\napp.listen(3000)\n",
+    'echo.py':
+      "def answer(c):\n    c.sendall(c.recv(9))\ndef main():\n    s = socket.create_server(('', 9))\n    s.listen()\n    while True:\n        answer(s.accept()[0])\nmain()\n",
     'test_orders.py':
       'import os, unittest\nclass Orders(unittest.TestCase):\n    def tearDown(self):\n        os.remove(self.path)\nunittest.main()\n',
     'orders.test.js': "import test from 'node:test'\ntest('a', () => {\n  fs.rmSync(folder)\n})\n",
