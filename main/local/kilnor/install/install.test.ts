@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, truncateSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -120,7 +120,7 @@ test('an update leaves what the user has brought by hand: an archive, and models
   expect(own.map(path => existsSync(path))).toEqual([true, true])
 })
 
-test('half a Python environment is no success, and is made anew', async () => {
+test('a Python environment that is half there, or whose Python was replaced by a newer one, is made anew', async () => {
   const practice = await practiceEngine()
   const quick = process.env.TAVRIN_KILNOR_PYTHON
   const halfway = join(practice.folder, 'python-without-ensurepip')
@@ -135,6 +135,12 @@ test('half a Python environment is no success, and is made anew', async () => {
   vi.stubEnv('TAVRIN_KILNOR_PYTHON', quick)
   expect((await install()).installed).toBe(true)
   expect(existsSync(join(practice.root, 'Kilnor-1.0/.venv/half'))).toBe(false)
+
+  const packages = join(practice.root, 'Kilnor-1.0/.venv/lib')
+  const versions = readdirSync(packages)
+  renameSync(join(packages, versions[0] ?? ''), join(packages, 'python3.0'))
+  expect((await install()).job).toMatchObject({ stage: 'done' })
+  expect(readdirSync(packages)).toEqual(versions)
 })
 
 test.for(['archive', 'step 5'])('an install stopped at %s is offered again by the next run', async holdAt => {

@@ -20,7 +20,7 @@ export async function ensurePythonEnv(dir: string, source: KilnorSource, run: In
   const python = venvPythonPath(dir)
   // The python is there long before its pip: without this mark, half an environment would pass for a whole one.
   const unfinished = join(dir, '.venv-unfinished')
-  if (existsSync(python) && !existsSync(unfinished)) return python
+  if (!existsSync(unfinished) && (await runCommand(python, ['-c', hasPackages], minutes)).code === 0) return python
 
   run.show({ stage: 'python', title: translate('准备 Python 环境'), line: '', ...noDownload })
   const found = (await findPython()) ?? (process.platform === 'win32' ? await installPython(source, run) : null)
@@ -49,6 +49,10 @@ export async function ensurePythonEnv(dir: string, source: KilnorSource, run: In
   await rm(unfinished)
   return python
 }
+
+/** After an upgrade of the system, an environment has its newer Python, which doesn't find what was installed for the old. */
+const hasPackages =
+  'import sys; sys.exit(not any(p.startswith(sys.prefix) and p.endswith("site-packages") for p in sys.path))'
 
 const isSuitable = 'import sys; sys.exit(0 if sys.version_info >= (3, 10) and sys.maxsize > 2**32 else 1)'
 
