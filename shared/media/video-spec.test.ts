@@ -49,6 +49,9 @@ test.each<[string, GenParamKey, string, string | undefined]>([
 test.each([
   ['一只猫在跳舞，1080p 竖屏 10 秒', { resolution: '1080p', ratio: '9:16', duration: '10' }, '一只猫在跳舞'],
   ['4K 横屏 八秒', { resolution: '1080p', ratio: '16:9', duration: '8' }, ''],
+  ['一只猫，十二秒', { duration: '12' }, '一只猫'],
+  ['一只猫，十八秒', { duration: '10' }, '一只猫'],
+  ['一百二十秒', {}, '一百二十秒'],
   ['超高清', { resolution: '1080p' }, ''],
   ['a cat, 3.5s, 5:4', { duration: '4' }, 'a cat, 5:4'],
   ['好的，10秒', { duration: '10' }, '好的'],

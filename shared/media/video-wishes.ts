@@ -5,11 +5,10 @@ import { coerceGenParam } from './video-spec'
 /** Ways to name a setting in a sentence, each with the value that it means. The first that is found counts. */
 type Way = [pattern: RegExp, value: (match: RegExpExecArray) => string]
 
-const numerals: Record<string, number> = { 两: 2, 二十五: 25, 二十: 20, 三十: 30, 四十: 40, 六十: 60 }
-for (const [i, digit] of [...'一二三四五六七八九十'].entries()) numerals[digit] = i + 1
-for (const [i, digit] of [...'一二三四五'].entries()) numerals[`十${digit}`] = i + 11
-
-const longestFirst = Object.keys(numerals).sort((one, other) => other.length - one.length)
+const digits = '零一二三四五六七八九'
+const numberOf = (digit = '') => digits.indexOf(digit.replace('两', '二'))
+/** Up to 99. */
+const numeral = `(?<!百[${digits}十]{0,2})(?=[${digits}两十])(?:([${digits}]?)(十))?([${digits}两]?)`
 
 const ways: Record<GenParamKey, Way[]> = {
   resolution: [
@@ -25,7 +24,10 @@ const ways: Record<GenParamKey, Way[]> = {
   ],
   duration: [
     [/(?<![\d.])(\d{1,2}(?:\.\d)?)\s*(?:秒钟?|s(?![a-z])|sec(?:ond)?s?\b)/i, ([, seconds = '']) => seconds],
-    [new RegExp(`(${longestFirst.join('|')})\\s*秒`), ([, numeral = '']) => String(numerals[numeral])],
+    [
+      new RegExp(`${numeral}\\s*秒`),
+      ([, tens, ten, ones]) => String((ten ? 10 * (numberOf(tens) || 1) : 0) + numberOf(ones)),
+    ],
   ],
 }
 
