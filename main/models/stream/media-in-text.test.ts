@@ -29,6 +29,7 @@ test.each([
 
 test.each([
   ['![cat](https://a.test/cat)!', '<cat https://a.test/cat>!'],
+  [`![${'a cat, '.repeat(99)}](https://a.test/cat)`, `<${'a cat, '.repeat(99)} https://a.test/cat>`],
   ['[film](<https://a.test/f.mp4?x=1>)', '<film https://a.test/f.mp4?x=1>'],
   ['a [page](https://a.test/page) and [brackets] (so)', 'a [page](https://a.test/page) and [brackets] (so)'],
   ['![gone](https://a.test/gone.png) !', '![gone](https://a.test/gone.png) !'],

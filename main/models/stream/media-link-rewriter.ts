@@ -1,7 +1,7 @@
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import type { AnswerMedia } from '../model-call'
 
-const words = String.raw`\[([^[\]\n]{0,300})\]`
+const words = String.raw`\[([^[\]\n]{0,5000})\]`
 const target = (address: string) => String.raw`\(\s*<?(${address})>?(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\s*\)`
 const web = String.raw`https?:\/\/[^\s)>]+`
 
