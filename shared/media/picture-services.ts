@@ -43,9 +43,9 @@ const openAiSizes = {
   '21:9': '1680x720',
 }
 
-const seedream = ({ prompt, size = '2K', pictures }: PictureOrder): PictureRequest => ({
+const seedream = ({ prompt, size = '2K', pictures, aspect_ratio }: PictureOrder): PictureRequest => ({
   url: '/images/generations',
-  body: { prompt, image: pictures?.length === 1 ? pictures[0] : pictures, size, watermark: false, n: 1 },
+  body: { prompt, image: pictures?.length === 1 ? pictures[0] : pictures, size, aspect_ratio, watermark: false, n: 1 },
 })
 
 const qwenImage = ({ prompt, size, pictures }: PictureOrder): PictureRequest => ({

@@ -23,6 +23,13 @@ test.each<[string, Partial<ModelEntry>, string, object[], string | RegExp]>([
     /^Done: the picture \(16:9\).* i1 in the media list/,
   ],
   ['by ratio', { api: 'openai', caps: { ratios: ['16:9'] } }, '', [{ aspect_ratio: '16:9' }], 'Done'],
+  [
+    'by ratio from Seedream',
+    { id: 'seedream-5', caps: { image: true, ratios: ['16:9'] } },
+    '',
+    [{ aspect_ratio: '16:9' }],
+    'Done',
+  ],
   ['in words', { api: 'openai' }, '', [{ prompt: inWords }], 'Done'],
   ['by chat', {}, drawn, [], 'Done'],
   ['by the Images API when the chat is refused', {}, '#error endpoint', [{ prompt: inWords }], 'Done'],
