@@ -52,4 +52,6 @@ export interface MediaFile {
   ext: string
   /** Where a stored file lies. */
   path?: string
+  /** By which it is found again in a later run. */
+  address?: string
 }

@@ -1,4 +1,3 @@
-import type { Pictures } from '../../desktop'
 import { listOf } from '../../shared/basics/values'
 import type { GenInputs, MediaCounts } from '../../shared/chat/generation'
 import type { ContentPart, ProviderMessage } from '../../shared/models/provider-messages'
@@ -66,8 +65,7 @@ export async function chooseReferenceMedia(
   }
   const picked = listOf(pictures).flatMap(number => found.images[Number(number) - 1] ?? [])
   const images = [listed.images, picked].find(list => list.length > 0) ?? found.images
-  const chosen = withinReferenceLimits({ ...found, images })
-  return { ...chosen, images: await Promise.all(chosen.images.map(image => readyToSend(image, platform.pictures))) }
+  return readyToSend(withinReferenceLimits({ ...found, images }), platform)
 }
 
 const largestSide = 4096
@@ -77,9 +75,22 @@ const heaviest = 8 * 1024 ** 2
  * A photo from a folder is as the camera has stored it: often lying on its side, with a note that services don't read,
  * and heavier than they take.
  */
-async function readyToSend(file: MediaFile, pictures: Pictures): Promise<MediaFile> {
-  const light = await pictures.lighten(file.bytes, largestSide, heaviest).catch(() => null)
-  return light ? { ...light, ext: extensionOfType(light.mime) ?? file.ext } : file
+export async function readyToSend(
+  media: ReferenceMedia,
+  { pictures }: Pick<Workshop['platform'], 'pictures'>,
+): Promise<ReferenceMedia> {
+  const images = media.images.map(async (file): Promise<MediaFile> => {
+    const light = await pictures.lighten(file.bytes, largestSide, heaviest).catch(() => null)
+    return light ? { ...light, ext: extensionOfType(light.mime) ?? file.ext, address: file.address } : file
+  })
+  return { ...media, images: await Promise.all(images) }
+}
+
+/** They stay with the card, so that a slot can be made again in a later run. */
+export function storedInputs({ images, videos, audios }: ReferenceMedia): { inputs?: GenInputs } {
+  const stored = (files: MediaFile[]) => files.flatMap(({ address }) => address ?? [])
+  const inputs = { images: stored(images), videos: stored(videos), audios: stored(audios) }
+  return Object.values(inputs).some(list => list.length > 0) ? { inputs } : {}
 }
 
 export function referenceCounts({ images, videos, audios }: ReferenceMedia): MediaCounts {

@@ -5,6 +5,7 @@ import { readReferenceMedia } from '../chat'
 import { log } from '../shell'
 import type { BackgroundSlot } from './jobs/background-jobs'
 import { makePicture, type PictureOrder } from './pictures/make-picture'
+import { readyToSend } from './references'
 import { attachTaskId, JobFailed, notFetched } from './service/errors'
 import { underWay } from './service/polling'
 import type { Workshop } from './services'
@@ -20,7 +21,7 @@ export async function remakeGenSlot(workshop: Workshop, retry: GenRetryRequest):
   const input = workshop.recent.get(genId) ?? {
     prompt,
     params,
-    ...(await readReferenceMedia(retry, workshop.attachments)),
+    ...(await readyToSend(await readReferenceMedia(retry, workshop.attachments), workshop.platform)),
   }
   const first = { since: Date.now(), taskId } // by which it can be fetched until a new order is taken
   if (route.kind === 'image') {

@@ -27,8 +27,11 @@ export async function readReferenceMedia(
   most = mostReferences,
 ): Promise<ReferenceMedia> {
   const read = async (kind: keyof GenInputs): Promise<MediaFile[]> => {
-    const files = (inputs?.[kind] ?? []).slice(0, most[kind]).map(address => readAttachment(address, attachments))
-    return (await Promise.all(files.map(file => file.catch(() => null)))).filter(file => file !== null)
+    const files = (inputs?.[kind] ?? []).slice(0, most[kind]).map(async address => {
+      const file = await readAttachment(address, attachments).catch(() => null)
+      return file && { ...file, address }
+    })
+    return (await Promise.all(files)).filter(file => file !== null)
   }
   return { images: await read('images'), videos: await read('videos'), audios: await read('audios') }
 }

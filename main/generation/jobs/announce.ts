@@ -2,10 +2,10 @@ import { randomId } from '../../../shared/basics/random-id'
 import type { GenStartEvent } from '../../../shared/chat/generation'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import type { MediaRoute } from '../../../shared/media/media-route'
-import { referenceCounts } from '../references'
+import { referenceCounts, storedInputs } from '../references'
 import type { GenInput, Workshop } from '../services'
 
-interface Generation extends Pick<GenStartEvent, 'count' | 'callId' | 'inputs' | 'ids' | 'bg'> {
+interface Generation extends Pick<GenStartEvent, 'count' | 'callId' | 'ids' | 'bg'> {
   route: MediaRoute
   input: GenInput
 }
@@ -29,6 +29,7 @@ export function announceGeneration(
     prompt: input.prompt,
     params: { ...input.params },
     refs: referenceCounts(input),
+    ...storedInputs(input),
     ...(bg && { bg }),
     ...rest,
   })

@@ -85,7 +85,7 @@ test('a slot is made again from the same inputs, with the service as it is set n
     providers: settings.current.providers.map(one => ({ ...one, apiKey: 'mended' })),
   })
 
-  const genId = events.find(event => event.type === 'gen_start')?.id ?? ''
+  const { id: genId = '', inputs } = events.find(event => event.type === 'gen_start') ?? {}
   const place = { convId: 'conversation', msgId: 'message', variantId: 'variant', index: 0 }
   const retry: GenRetryRequest = {
     ...place,
@@ -97,12 +97,12 @@ test('a slot is made again from the same inputs, with the service as it is set n
   }
   await making.page.invoke('gen:retry', retry)
   await making.ended()
-  // Of an earlier run nothing is known but what the page tells.
+  // Of an earlier run nothing is known but what its card has kept.
   const earlier = {
     genId: 'earlier',
     kind: 'video',
     model: 'practice-video',
-    images: [picture, 'zivel-file://att/gone.png'],
+    images: [...(inputs?.images ?? []), 'zivel-file://att/gone.png'],
   }
   await making.page.invoke('gen:retry', { ...retry, ...earlier })
   expect(await making.ended(2)).toMatchObject(Array(2).fill({ job: { status: 'done', since: expect.any(Number) } }))
