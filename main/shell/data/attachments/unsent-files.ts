@@ -15,6 +15,7 @@ const longestName = 80
 export class UnsentFiles {
   private readonly file: string
   private readonly earlier: string[]
+  private readonly openedAt = Date.now()
 
   constructor(
     private readonly dataDir: string,
@@ -32,6 +33,9 @@ export class UnsentFiles {
   async removeEarlier(): Promise<void> {
     const unsent = new Set(this.earlier.filter(name => isFile(this.attachments.attachmentPath(name) ?? '')))
     for (const record of unsent.size > 0 ? this.records() : []) await dropNamed(unsent, record)
+    const [newest] = unsent.size > 0 ? this.records() : []
+    // It may have named them: a message that the user has just taken back, to change it, stands in no record.
+    if (newest && statSync(newest).mtimeMs > this.openedAt) return
     for (const name of unsent) this.attachments.deleteAttachment(name)
     const since = this.listed().slice(this.earlier.length)
     if (since.length > 0) writeFileAtomic(this.file, `${since.join('\n')}\n`)

@@ -207,7 +207,7 @@ test('while all chats are deleted, the program goes on working', async () => {
   expect([order, titles(store)]).toEqual([['an answer', 'all gone'], []])
 })
 
-test('a run deletes the files that an earlier one has left unsent, and no others', async () => {
+test('a run deletes the files that an earlier one has left unsent, and none that the user has just taken back', async () => {
   const store = async (name: string) => {
     const { attachments, unsentFiles } = openStores(dir)
     const stored = await attachments.saveAttachment(name, new Uint8Array(4))
@@ -215,15 +215,20 @@ test('a run deletes the files that an earlier one has left unsent, and no others
     return stored
   }
   const [sent, marked] = [await store('a.png'), await store('b.png')]
-  await store('unsent.png')
+  const unsent = await store('unsent.png')
   const picture = { id: 'a', name: 'a', mime: '', size: 4, kind: 'image', file: sent, mask: marked } as const
-  const { conversations, unsentFiles } = openStores(dir)
-  conversations.saveConversation(
-    conversation('chat', { messages: [newSentMessage({ text: 'Look', attachments: [picture] })] }),
-  )
-  const beingWritten = await store('d.png')
-  await unsentFiles.removeEarlier()
+  const chat = conversation('chat', { messages: [newSentMessage({ text: 'Look', attachments: [picture] })] })
+  open().store.saveConversation(chat)
   const left = () => readdirSync(join(dir, 'attachments')).sort()
+  const { conversations, unsentFiles } = openStores(dir)
+  await new Promise(resolve => setTimeout(resolve, 20))
+  conversations.saveConversation({ ...chat, messages: [] })
+  await unsentFiles.removeEarlier()
+  expect(left()).toEqual([sent, marked, unsent].sort())
+  conversations.saveConversation(chat)
+  const later = openStores(dir).unsentFiles
+  const beingWritten = await store('d.png')
+  await later.removeEarlier()
   expect(left()).toEqual([sent, marked, beingWritten].sort())
   await openStores(dir).unsentFiles.removeEarlier()
   expect(left()).toEqual([sent, marked].sort())
