@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { pathToFileURL } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ChatRequest } from '../../shared/chat/chat'
 import type { ChatEvent } from '../../shared/chat/turn-events'
@@ -37,7 +38,9 @@ async function chatWith(...configs: McpServerConfig[]) {
 const endsIn = (events: ChatEvent[]) => events.filter(event => event.type === 'tool_end')
 
 test('a turn waits for a server that starts, and the model sees the picture that it answers with', async () => {
-  const chat = await chatWith(referenceProgram('everything'))
+  const program = referenceProgram('everything')
+  const starts = `setTimeout(() => import(${JSON.stringify(pathToFileURL(program.args?.[0] ?? ''))}), 1000)`
+  const chat = await chatWith({ ...program, args: ['-e', starts] }) // on a busy machine it would be there before the turn
   const events = await chat.ask('#call mcp__everything__get-tiny-image {} #then #say A logo.', { vision: true })
   expect(events.find(({ type }) => type === 'progress')).toMatchObject({ stage: 'mcp' })
   expect(JSON.stringify(chat.offered()[0])).not.toContain('$schema')
