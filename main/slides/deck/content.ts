@@ -31,11 +31,11 @@ import type { Place } from './place'
 
 /** From a record, from a list whose first entry is the header, or from a Markdown table. It may have no rows. */
 export function normalizeTable(value: unknown, place: Place): TableSpec {
-  const lines = typeof value === 'string' ? linesOf(value) : value
-  const table: Fields = Array.isArray(lines) ? { header: cellsOf(lines[0], []), rows: lines.slice(1) } : fieldsOf(lines)
-  // Empty names stay, as over a column of row names: without them every other name would stand over the wrong column.
-  const names = listOf(present(table, 'header', 'headers', 'columns')).map(name => entryText(name, 120))
+  const table = tableIn(typeof value === 'string' ? linesOf(value) : value)
   const written = listOf(present(table, 'rows', 'data')).filter(row => typeof row !== 'string' || !isPipeRule(row))
+  const heads = present(table, 'header', 'headers', 'columns') ?? Object.keys(fieldsOf(written[0]))
+  // Empty names stay, as over a column of row names: without them every other name would stand over the wrong column.
+  const names = listOf(heads).map(name => entryText(name, 120))
   const lists = place.first(written, 24).map(row => cellsOf(row, names))
   const [widest = []] = [names, ...lists].toSorted((one, other) => other.length - one.length)
   const columns = place.first(widest, 14).length
@@ -49,9 +49,16 @@ export function normalizeTable(value: unknown, place: Place): TableSpec {
   })
 }
 
+function tableIn(lines: unknown): Fields {
+  if (!Array.isArray(lines)) return fieldsOf(lines)
+  // Records name their cells themselves.
+  return isRecord(lines[0]) ? { rows: lines } : { header: cellsOf(lines[0], []), rows: lines.slice(1) }
+}
+
 function cellsOf(row: unknown, header: string[]): unknown[] {
   if (Array.isArray(row)) return row
-  if (isRecord(row)) return header.map(name => row[name])
+  // Its own names may be others than those of the header.
+  if (isRecord(row)) return header.some(name => name in row) ? header.map(name => row[name]) : Object.values(row)
   return typeof row === 'string' && row.includes('|') ? pipeRow(row) : [row]
 }
 

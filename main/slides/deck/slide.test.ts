@@ -151,6 +151,16 @@ test.each<[string, object, object]>([
     { rows: [['1', '2'], ['3', '4'], ['5']], highlight: 1 },
   ],
   [
+    'rows that name their cells',
+    { table: [{ year: 2020, cost: 5 }] },
+    { header: ['year', 'cost'], rows: [['2020', '5']] },
+  ],
+  [
+    'rows whose names are not quite those of the header',
+    { header: ['Year', 'Cost'], rows: [{ year: 2020, cost: 5 }] },
+    { header: ['Year', 'Cost'], rows: [['2020', '5']] },
+  ],
+  [
     'columns of cards and of plain words',
     {
       layout: 'split',
