@@ -23,7 +23,7 @@ export function normalizeDeckLook(
     transition: oneOf(slideTransitions, args.transition),
     logo: args.logo ? media(args.logo, 'logo', 'image', errors) : undefined,
     style: normalizeDeckStyle(args.style, media, errors),
-    fixedWords: shape.table(next => textField(next, 120))(args.fixedWords),
+    fixedWords: filled(shape.table(next => textField(next, 120))(args.fixedWords)),
   })
   const template = args.template === false ? 'none' : textField(args.template, 400)
   return {
@@ -48,7 +48,12 @@ function normalizeDeckStyle(written: unknown, media: MediaCheck, errors: string[
     titleAlign: oneOf(['center', 'centre'], written.titleAlign) && 'center',
     backdrop: written.backdrop ? media(written.backdrop, 'style backdrop', 'image', errors) : undefined,
   })
-  return Object.keys(style).length > 0 ? style : undefined
+  return filled(style)
+}
+
+/** Some models give every field, also those that ask for nothing: then not all slides have changed. */
+function filled<Given extends object>(given: Given | undefined): Given | undefined {
+  return given && Object.keys(given).length > 0 ? given : undefined
 }
 
 /** The template's address, or nothing. */

@@ -140,10 +140,13 @@ test.each<[Record<string, unknown>, string, number[], object?]>([
         { after: 3, set: slide('z') },
         { after: 0, insert: [slide('y')] },
         { slide: 2, set: slide('B'), remove: false, after: 0, insert: [] },
+        { slide: 3, set: slide('C'), after: 0, insert: null },
       ],
+      style: {},
+      fixedWords: {},
     },
-    'y a B c z',
-    [1, 3, 5],
+    'y a B C z',
+    [1, 3, 4, 5],
   ],
   [
     {

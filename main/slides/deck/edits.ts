@@ -17,8 +17,8 @@ export function readEdits(written: unknown, deck: { id: string; count: number },
   for (const edit of listOf(written).filter(isRecord)) {
     const slide = Math.round(numberOf(edit.slide))
     const after = Math.round(numberOf(edit.after))
-    const added = edit.insert || edit.slides || edit.set
-    // A change to a slide may come with the fields of an insertion filled in as well: `after: 0, insert: []`.
+    // A change to a slide may come with the fields of an insertion filled in as well: `after: 0, insert: []`, or null.
+    const added = edit.insert || edit.slides || (!(slide >= 1) && edit.set)
     const addsNothing = !added || (Array.isArray(added) && added.length === 0 && slide >= 1)
     if (!addsNothing && !Number.isNaN(after)) {
       if (after < 0 || after > deck.count) errors.push(`edits: after ${after} is outside the deck ${size}`)
