@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ChatEvent } from '../../../shared/chat/turn-events'
 import { act, click, look, startDesk, windowOf, write } from '../computer.fixture'
 
@@ -130,4 +130,41 @@ test('our window that is slow to go stays up once the task has been stopped', as
   }
   await desk.chat.until(await desk.send([look]))
   await expect.poll(() => desk.window.minimised).toBe(false)
+})
+
+test('a stop while the user is asked leaves our window up', async () => {
+  const desk = await startDesk([windowOf('Slack')], { Slack: 'full' })
+  desk.window.show()
+  const asked = await desk.send([look, act('key', { text: 'Return' })])
+  await desk.question(asked)
+  await expect.poll(desk.phase).toBe('asking')
+  const agent = await desk.send([write, write], { requestId: 'agent' })
+  const { answer } = await desk.question(agent)
+  const waiting = await desk.send([look], { requestId: 'waiting' })
+  await desk.chat.until(waiting, event => event.type === 'tool_start')
+  const minimise = vi.spyOn(desk.window, 'minimise')
+  for (const request of [asked, waiting]) {
+    await desk.chat.page.invoke('chat:abort', request)
+    await desk.chat.until(request)
+  }
+  await answer('allow')
+  await (await desk.question(agent)).answer('allow')
+  await desk.results(agent)
+  await expect.poll(desk.phase).toBe('hidden')
+  expect(minimise).not.toHaveBeenCalled()
+})
+
+test('a question that comes while the app gets the keyboard back is shown, too', async () => {
+  const desk = await startDesk([windowOf('Slack')], { Slack: 'full' })
+  desk.window.show()
+  const request = await desk.send([look, act('key', { text: 'Return' })])
+  const first = await desk.question(request)
+  desk.answers.focus = () => null // it takes its time
+  await first.answer('allow')
+  await expect.poll(() => desk.helper.heard.at(-1)).toContain('focus')
+  const second = await desk.question(await desk.send([write], { requestId: 'agent' }))
+  await expect.poll(() => [desk.phase(), desk.window.minimised], { timeout: 5000 }).toEqual(['asking', false])
+  expect(desk.input()).toEqual([])
+  await second.answer('allow')
+  expect((await desk.results(request)).at(-1)).toBe('Pressed Enter in Slack.')
 })

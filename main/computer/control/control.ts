@@ -50,10 +50,11 @@ export class Control {
   }
 
   /** False while another conversation has the computer. Waits until the user has answered what this one asks. */
-  async takeControl(session: ComputerSession): Promise<boolean> {
+  async takeControl(session: ComputerSession, signal: AbortSignal): Promise<boolean> {
     do {
       await this.questions.answered(session.convId)
       if (this.works(session)) await this.answering
+      signal.throwIfAborted()
       if (this.session && !this.works(session)) return false
       if (!this.session) log('computer: control', session.convId)
       this.session = session
@@ -107,7 +108,7 @@ export class Control {
   async untilAnswered<T>(answer: Promise<T>): Promise<T> {
     this.standStill()
     const answered = await answer
-    await this.answering
+    while (this.answering) await this.answering
     this.acting = true
     return answered
   }
@@ -122,6 +123,8 @@ export class Control {
     if (session?.convId !== convId) return
     this.answering ??= this.letAnswer(session).finally(() => {
       this.answering = null
+      // One may have come while the app got the keyboard back.
+      if (this.session && this.questions.areIn(this.session.convId)) this.ask(this.session.convId)
     })
   }
 
@@ -169,9 +172,10 @@ export class Control {
   stopComputerUse(convId?: string): void {
     const session = this.sessionOf(convId)
     if (!session) return
+    const { stop } = session
     this.overlay.set('stopped')
-    session.stop?.()
     this.endComputerUse(session.convId, stoppedShownMs)
+    stop?.()
   }
 
   endComputerUse(convId: string, overlayStaysMs = 0): void {

@@ -23,6 +23,11 @@ export function offerComputer(computer: Computer, turn: Turn): ToolOffer {
     usesNativeComputerTool(request.model) &&
     !noComputerToolsetHosts.has(normalizeBaseUrl(request.baseURL))
 
+  const session = computer.getComputerSession(turn.convId)
+  const stop = () => turn.stop()
+  // The user has the computer back at once, also while agents go on. By then, one of those may have it.
+  signal.addEventListener('abort', () => session.stop === stop && computer.control.endComputerUse(turn.convId))
+
   const guidance = computerPromptBlock(native, onWindows)
   return {
     tools: native ? [nativeComputerTool, computerAppsToolDefinition] : [computerToolDefinition(onWindows)],
@@ -38,8 +43,7 @@ export function offerComputer(computer: Computer, turn: Turn): ToolOffer {
         const text = `${holder} is using the computer — one at a time in a conversation. Do this part another way, or leave it to them.`
         return notExecuted(call, text, translate('另一个智能体正在用电脑'))
       }
-      const session = computer.getComputerSession(turn.convId)
-      session.stop = () => turn.stop()
+      session.stop = stop
       const given = { computer, session, signal, card: call, mode: modeOf(turn), action: actionOf(call) }
       const result = await runComputerTool({ ...given, native: native && call.name !== 'computer' }, call.args)
       return { ...result, changed: true }

@@ -54,7 +54,7 @@ function allInControl<Name extends string>(plain: Record<Name, Action>, needs: N
 /** The action runs only while its conversation has the computer, in sight of the user and within their reach. */
 function inControl(action: Action, { needsFreshPicture }: Needs): Action {
   return async call => {
-    const { computer, session, signal, card, meta } = call
+    const { computer, session, card, meta } = call
     const { control, helper } = computer
     const letGo = () => void helper.attempt('release')
     const watch = () => control.watchUserAgain(session)
@@ -63,7 +63,6 @@ function inControl(action: Action, { needsFreshPicture }: Needs): Action {
     try {
       await getControl(call)
       if (session.stale && needsFreshPicture) throw stalePicture()
-      signal.addEventListener('abort', letGo) // a long text would go on being typed
       if (needsFreshPicture) watching = setTimeout(watch, handLeavesMs)
       const result = await control.during(() => action(call))
       if (call.action !== 'cursor_position') await watch()
@@ -74,7 +73,6 @@ function inControl(action: Action, { needsFreshPicture }: Needs): Action {
       throw error
     } finally {
       clearTimeout(watching)
-      signal.removeEventListener('abort', letGo)
       session.onPause = null
     }
   }
@@ -92,8 +90,7 @@ async function getControl({ computer: { control }, session, signal, card, meta }
       }
       card.show({ ...meta })
     }
-    signal.throwIfAborted()
-    if (!(await control.takeControl(session))) {
+    if (!(await control.takeControl(session, signal))) {
       const text = 'another conversation is using the computer right now. Try again later.'
       throw new Refusal(translate('另一个对话正在操作电脑'), text)
     }
