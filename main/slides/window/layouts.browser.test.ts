@@ -548,6 +548,19 @@ describe('a slide in HTML', () => {
     ])
   })
 
+  test.each(['', 'width:960px;height:540px;overflow:hidden'])(
+    'keeps what lies below the page, and tells of it, in a box with the style "%s"',
+    async frame => {
+      const card = (words: string) => `<div style="height:170px;margin:10px;overflow:hidden">${words}</div>`
+      const cards = ['One', 'Two', 'Three', 'Four<img src="i1">'].map(card).join('')
+      const { els, warnings } = await read(`<div style="${frame}">${cards}</div>`)
+      expect([textsIn(els).map(wordsOf).at(-1)?.trim(), warnings]).toEqual([
+        'Four',
+        ['these words run off the page: "Four"', 'a picture runs off the page'],
+      ])
+    },
+  )
+
   test('has all that fades in, and what moves for ever as it stands without that', async () => {
     const style = `<style>@keyframes in{from{opacity:0}to{opacity:1}} @keyframes blink{from,to{opacity:0}}
       *{transition:all 9s} .in,.before::before{opacity:0;animation:in 5s 1s forwards} .blink{animation:blink 2s infinite both}

@@ -50,8 +50,7 @@ export function boxElements(
   const borders = sides.flatMap(side => borderOf(side, style) ?? [])
   const hasPattern = isPattern(style)
   const hasPicture = !hasPattern && style.backgroundImage.includes('url(')
-  // The slide itself cuts what goes past its edges.
-  const isCut = clip !== reading.page && !liesInside(box, clip, 1) && !hasPicture
+  const isCut = !liesInside(box, clip, 1) && !hasPicture
   const inside = paddingBox(box, style)
   // The borders of a box without an inside meet in a point: so pages draw the heads of arrows.
   const isTriangle = inside.w === 0 && inside.h === 0

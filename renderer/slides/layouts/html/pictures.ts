@@ -5,7 +5,7 @@ import { twoDecimals } from '../../../../shared/slides/paths'
 import { atMost } from '../../../kit/waiting'
 import { bridge } from '../../bridge'
 import { imageHtml } from '../../stage/media'
-import { bottomOf, boxOf, liesInside, rightOf, rounded } from '../pieces/geometry'
+import { bottomOf, boxOf, rightOf, rounded } from '../pieces/geometry'
 import type { Layer } from '../pieces/shapes'
 import { lengthIn, roundCorners } from '../values/css-paint'
 import { borderBox, type Clip, contentBox, meeting, paddingBox, type Reading, type Style } from './reading'
@@ -27,7 +27,7 @@ function backgroundUrl({ backgroundImage }: Style): string | undefined {
   return /url\("((?:\\.|[^"\\])+)"\)/.exec(backgroundImage)?.[1]?.replace(/\\(.)/g, '$1')
 }
 
-export function pictureElement(picture: HTMLImageElement, clip: Clip, { page, warnings }: Reading): Layer {
+export function pictureElement(picture: HTMLImageElement, clip: Clip, { warnings }: Reading): Layer {
   const src = bridge().stored(picture.getAttribute('src') ?? '')
   const natural = { w: picture.naturalWidth, h: picture.naturalHeight }
   if (!src || !natural.w || !natural.h) {
@@ -42,7 +42,7 @@ export function pictureElement(picture: HTMLImageElement, clip: Clip, { page, wa
   const [x = '50%', y = '50%'] = style.objectPosition.split(' ')
   const placed = positioned(fittedSize(style.objectFit, natural, area) ?? area, area, x, y)
   const alt = picture.getAttribute('alt')?.trim()
-  const shown = shownPart(placed, area, clip, page)
+  const shown = shownPart(placed, area, clip)
   return shown && forTheFile('Picture', src, { ...shown, ...cornersOf(style, box, clip, shown), ...(alt && { alt }) })
 }
 
@@ -63,7 +63,7 @@ export function backgroundPicture(box: Box, style: Style, clip: Clip, reading: R
   const area = paddingBox(box, style)
   const size = backgroundSize(ownLayer(style.backgroundSize), natural, area)
   const placed = positioned(size, area, ownLayer(style.backgroundPositionX), ownLayer(style.backgroundPositionY))
-  const shown = shownPart(placed, area, clip, reading.page)
+  const shown = shownPart(placed, area, clip)
   return shown && forTheFile('Background Picture', src, { ...shown, ...cornersOf(style, box, clip, shown) })
 }
 
@@ -93,12 +93,10 @@ function positioned({ w, h }: Size, area: Box, x: string, y: string): Box {
   return { x: area.x + lengthIn(x, area.w - w), y: area.y + lengthIn(y, area.h - h), w, h }
 }
 
-/** What can be seen of a picture that lies at `placed`. What goes past the edges of the slide is cut by that itself. */
-function shownPart(placed: Box, area: Box, clip: Box, page: Box): (Box & { crop?: Crop }) | undefined {
-  const whole = meeting(placed, area) ?? area
-  const seen = meeting(whole, clip)
-  if (!seen) return undefined
-  const shown = liesInside(page, clip, 1) ? whole : seen
+/** What can be seen of a picture that lies at `placed`. */
+function shownPart(placed: Box, area: Box, clip: Box): (Box & { crop?: Crop }) | undefined {
+  const shown = meeting(meeting(placed, area) ?? area, clip)
+  if (!shown) return undefined
   const share = (cut: number, whole: number) => Math.max(0, Math.round((cut / whole) * 1e5) / 1e5)
   const crop: Crop = [
     share(shown.x - placed.x, placed.w),

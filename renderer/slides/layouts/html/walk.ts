@@ -1,6 +1,6 @@
 import type { Box, MathElement, SlideElement, TextElement } from '../../../../shared/slides/elements'
 import { bridge } from '../../bridge'
-import { middleAcross, middleDown, middleOf, rounded } from '../pieces/geometry'
+import { liesInside, middleAcross, middleDown, middleOf, rounded } from '../pieces/geometry'
 import { type Layer, layers } from '../pieces/shapes'
 import { turned } from '../values/turned'
 import { boxElements } from './boxes'
@@ -24,9 +24,12 @@ import {
 import { svgElements } from './svg'
 import { textBlockElements } from './text-block'
 
+/** The slide itself cuts what goes past its edges. Words out there are kept, or nobody would be told of them. */
+const everywhere: Clip = { x: -1e6, y: -1e6, w: 2e6, h: 2e6 }
+
 /** All that a prepared page shows, in the order in which it is painted. */
 export function readPage(html: Document, reading: Reading): SlideElement[] {
-  const top = { opacity: 1, clip: reading.page }
+  const top = { opacity: 1, clip: everywhere }
   const ground = [html.documentElement, html.body].map(element =>
     boxElements(element, reading.page, 'Background', top, reading),
   )
@@ -54,12 +57,14 @@ function walkElement(element: Element, around: Inherited, reading: Reading): Lay
   const paint = shown && boxElements(element, box, 'Box', own, reading)
   const content = contentOf(element, own, reading)
   if (content) return shown && [paint, content()]
-  const clip = style.overflow === 'visible' ? own.clip : clipIn(box, style, own.clip)
+  const clip = style.overflow === 'visible' ? own.clip : clipIn(box, style, own.clip, reading)
   return [paint, !!clip && walkChildren(element, { ...own, clip }, reading)]
 }
 
-function clipIn(box: Box, style: Style, around: Clip): Clip | null {
-  const shown = meeting(paddingBox(box, style), around)
+function clipIn(box: Box, style: Style, around: Clip, { page }: Reading): Clip | null {
+  const inside = paddingBox(box, style)
+  if (liesInside(page, inside, 1)) return around
+  const shown = meeting(inside, around)
   return shown && { ...shown, ...cornersOf(style, box, around, shown) }
 }
 
@@ -81,7 +86,7 @@ function turnedWords(element: HTMLElement, turn: number, own: Inherited, reading
   const upright = { transform: 'none', ...(writingMode.startsWith('vertical') && level) }
   for (const [name, value] of Object.entries(upright)) element.style.setProperty(name, value, 'important')
   const from = middleOf(borderBox(element))
-  const els = layers(walkElement(element, { ...own, clip: reading.page }, reading))
+  const els = layers(walkElement(element, { ...own, clip: everywhere }, reading))
   element.style.cssText = written
   const texts = els.filter(one => one.t === 'text')
   // Nothing but words can be turned.
