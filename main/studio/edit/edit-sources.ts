@@ -91,7 +91,7 @@ export class EditSources {
     const subtitlesOf = clips.find(({ src }) => src === source)?.src
     if (subtitlesOf || item.from !== 'subs' || !item.of || item.of === music?.src)
       return { subtitles: cues, subtitlesOf }
-    const duration = this.find(item.of)?.duration ?? item.duration ?? 0
+    const duration = this.find(item.of)?.duration || item.duration || 0 // some recordings don't tell theirs
     return { subtitles: cues, timedFor: { subtitles: item.id, src: item.of, duration } }
   }
 

@@ -282,7 +282,7 @@ test('subtitles follow their video when it is cut and sped up, and the voice kee
 test('subtitles made for another video are refused, unless the times can fit', async () => {
   const turn = turnOn(studio)
   const sound = `${tone(440, 2)} -c:v libx264`
-  await turn.send('talk.mp4', plain('a.mp4', 'blue', sound))
+  await turn.send('talk.mp4', plain('a.mp4', 'blue', sound), { duration: 0 }) // unknown
   const lines = Buffer.from(writeSrt([{ start: 1, end: 1.4, text: '██' }]))
   await turn.send('talk.srt', lines, { kind: 'subs', from: 'subs', of: 'v1', duration: 2 })
   await turn.send('own.srt', lines, { kind: 'subs' })
