@@ -90,14 +90,19 @@ test('newer models are told the language, and those of Alibaba the recording, in
   ])
 })
 
-test('a recording that is too long for its service is heard in pieces', async () => {
+test('a recording that is too long for its service is heard in pieces, and each is paid for once', async () => {
   const remote = 'https://open.bigmodel.cn'
-  const { ask, site, used } = await start({ model: 'glm-asr-2512', remote, audio: '{"text":"heard"}' })
+  const { ask, site, used, platform } = await start({ model: 'glm-asr-2512', remote, audio: '{"text":"heard"}' })
   const samples = Float32Array.from(
     { length: 70 * speechRate },
     (_, i) => Math.sin(i / 5) * Number(i % speechRate > 4000),
   )
-  expect(await ask.transcribe(encodeWav(samples, speechRate), 70)).toMatchObject({
+  const { fetch } = platform.net
+  let sent = 0
+  platform.net.fetch = (...request) => (++sent === 3 ? Promise.reject(new Error('offline')) : fetch(...request))
+  const hear = () => ask.transcribe(encodeWav(samples, speechRate), 70)
+  await expect(hear()).rejects.toThrow()
+  expect(await hear()).toMatchObject({
     text: expect.stringMatching(/^heard( heard)+$/),
   })
   expect(site.requests.every(({ body }) => body.length < 31 * 2 * speechRate)).toBe(true)

@@ -71,11 +71,32 @@ export class Transcriber {
     const { provider, model } = choice
     const { longest = Number.POSITIVE_INFINITY } = knownSpeechService(provider.baseURL)
     const since = Date.now()
-    const texts: string[] = []
-    for (const piece of seconds > longest ? cutRecording(wav, longest) : [{ wav, seconds }]) {
-      texts.push(await this.hearOnline(choice, piece, { language, signal }))
-    }
+    const pieces = seconds > longest ? cutRecording(wav, longest) : [{ wav, seconds }]
+    const texts = await this.hearEach(choice, language, pieces, piece =>
+      this.hearOnline(choice, piece, { language, signal }),
+    )
     return { text: joinedTexts(texts), model, provider: provider.name, ms: Date.now() - since }
+  }
+
+  /** Where an earlier try broke off, it goes on. */
+  private async hearEach(
+    { provider, model }: OnlineChoice,
+    language: LanguageSetting,
+    pieces: Recording[],
+    hear: (piece: Recording) => Promise<string>,
+    onHeard?: (count: number) => void,
+  ): Promise<string[]> {
+    const texts: string[] = []
+    const keys = pieces.map(({ wav }) => `${provider.id} ${model} ${language} ${shortDigest(wav, 40)}`)
+    for (const [i, piece] of pieces.entries()) {
+      const key = keys[i] ?? ''
+      const text = this.heardBefore.get(key) ?? (await hear(piece))
+      this.heardBefore.set(key, text)
+      texts.push(text)
+      onHeard?.(texts.length)
+    }
+    for (const key of keys) this.heardBefore.delete(key)
+    return texts
   }
 
   private async hearOnline(
@@ -111,24 +132,15 @@ export class Transcriber {
       )
       return { texts, via: model.name }
     }
-    if (!this.choice || this.choice.local) {
+    const { choice } = this
+    if (!choice || choice.local) {
       throw new OfflineSpeechError(
         translate('还没有语音识别：到「设置 → 通用 → 语音输入」下载一个离线识别模型（免费，不联网）'),
       )
     }
-    const { provider, model: hearing } = this.choice
-    const texts: string[] = []
-    const keys = pieces.map(({ wav }) => `${provider.id} ${hearing} ${this.language} ${shortDigest(wav, 40)}`)
-    for (const [i, piece] of pieces.entries()) {
-      if (signal?.aborted) throw new Error('aborted')
-      const key = keys[i] ?? ''
-      const text = this.heardBefore.get(key) ?? (await this.hearPatiently(piece, signal))
-      this.heardBefore.set(key, text)
-      texts.push(text)
-      onHeard?.(texts.length)
-    }
-    for (const key of keys) this.heardBefore.delete(key)
-    return { texts, via: `${provider.name} · ${hearing}` }
+    const hear = (piece: Recording) => this.hearPatiently(piece, signal)
+    const texts = await this.hearEach(choice, this.language, pieces, hear, onHeard)
+    return { texts, via: `${choice.provider.name} · ${choice.model}` }
   }
 
   /** A long recording is more than many services take in a minute. */
