@@ -184,16 +184,16 @@ function textsIn(code: string): string[] {
  */
 function outsideFunctions(code: string, called = new Set<string>(), rounds = 3): string {
   let depth = Number.POSITIVE_INFINITY
-  const outside = code.split('\n').filter(line => {
+  const outside = code.split('\n').flatMap(line => {
     const begin = line.search(/\S/)
-    if (begin > depth) return false
+    if (begin > depth) return []
     const [, name = ''] = /\b(?:def|function|func|fn|const)\s+(\w+)/.exec(line) ?? []
     const isCalled = called.has(name) || line.startsWith('(') // `(async () => {`
     const isLeftOut = !isCalled && /\b(?:def|function|func|fn|class)\b|=>/.test(line)
     depth = isLeftOut ? begin : Number.POSITIVE_INFINITY
-    return true
+    return isCalled ? line : line.replace(/(?:=>|\blambda\b|\bfunction\b).*/, '')
   })
-  const text = outside.map(line => line.replace(/(?:=>|\blambda\b|\bfunction\b).*/, '')).join('\n')
+  const text = outside.join('\n')
   const [before = ''] = text.split(waits, 1)
   const calls = new Set([...called, ...(before.match(/(?<!\b(?:def|func|fn) |[\w.])\w+(?=\()/g) ?? [])])
   return rounds === 0 || calls.size === called.size ? text : outsideFunctions(code, calls, rounds - 1)

@@ -32,6 +32,7 @@ test.skipIf(lacks.shell)('a script that the chat has written asks where it loses
     'zx.mjs': "import { $ } from 'zx'\nawait $`rm -rf photos`\n",
     'first.js':
       "function clear() {\n  fs.rmSync('photos', { recursive: true })\n}\nconst main = async () => {\n  clear()\n  app.listen(3000)\n}\nmain()\n",
+    'short.js': "const clear = () => fs.rmSync('photos', { recursive: true })\nclear()\napp.listen(3000)\n",
     'test.py': "import os\nos.remove('photos/a.jpg')\n",
     'fix.py': 'Order.objects.filter(old=True).delete()\n',
   }

@@ -18,10 +18,10 @@ export function ownCodeOf(command: string, own: ReadonlySet<string> = new Set())
   const texts = [command]
   const left = new Set([...own].filter(path => !plainData.test(basename(path))))
   for (const text of texts) {
-    const words = text.match(/\w+/g) ?? []
+    const tasks = new Set((text.match(/\w+/g) ?? []).flatMap(word => taskFileOf(word) ?? []))
     for (const path of left) {
       const isNamed = new RegExp(`(?<!\\w)${escapeForPattern(basename(path, extname(path)))}(?!\\w)`).test(text)
-      if (!isNamed && !words.some(word => taskFileOf(word)?.test(basename(path)))) continue
+      if (!isNamed && ![...tasks].some(file => file.test(basename(path)))) continue
       left.delete(path)
       texts.push(readScript(path))
     }
