@@ -47,7 +47,7 @@ const asks = anyOf(
 const loses =
   /\b(delet|remov|eras|wip)(ed|ing|ion|al)\b|undone|be lost|are you sure|(确定|确认)要|(无法|不能|不可)(撤销|恢复)|丢失/i
 /** An amount of money. */
-export const price = /\p{Sc}\s?\d[\d.,]*|[\d.,]{0,12}\d\s?(\p{Sc}|[万亿]?元|(eur|usd|dollars?|euros?|pounds?)\b)/iu
+export const price = /\p{Sc}\s?\d[\d.,]*|[\d.,\s]{0,12}\d\s?(\p{Sc}|[万亿]?元|(eur|usd|dollars?|euros?|pounds?)\b)/iu
 
 /** What a yes to this text costs. */
 export function costOf(text: string): 'pay' | 'delete' | undefined {

@@ -50,13 +50,13 @@ describe.concurrent('sending and paying', () => {
   })
 
   test.for([
-    [1, 'click', { ref: 1 }, 'pay.textContent = "Pay 5 € (58 s)"'],
-    [0, 'click', { ref: 1 }, 'pay.textContent = "Pay 500 € (58 s)"'],
+    [1, 'click', { ref: 1 }, 'pay.textContent = "Pay 1 005 € (58 s)"'],
+    [0, 'click', { ref: 1 }, 'pay.textContent = "Pay 9 005 € (58 s)"'],
     [0, 'type', { ref: 2, submit: true }, 'pay.focus()'],
     [0, 'select', { ref: 3, value: 'delete 1' }, 'list.options[1].text = "Delete 1 and all others"'],
   ] as const)('leave is for what was asked (done: %s): %s %j, meanwhile %s', async ([done, action, args, change]) => {
     const { tab, act, approve } = await visit(`<script>done = 0</script>
-      <button id="pay" onclick="done++">Pay 5 € (59 s)</button><input aria-label="Comment">
+      <button id="pay" onclick="done++">Pay 1 005 € (59 s)</button><input aria-label="Comment">
       <select id="list" onchange="done++"><option>None<option>Delete 1</select>`)
     approve.mockImplementation(() => tab.page.run(`{ ${change} } true`) as Promise<boolean>)
     expect((await act(action, args)).ok).toBe(done === 1)
