@@ -45,8 +45,8 @@ export function writeChart(chart: ChartElement, context: ShapeContext): string {
   const { words = [] } = chart
   const known = { ...identity('Chart', context), descr: describeChart(chart, context.subject) }
   if (words.length === 0) return writePicture(chart, known, context)
-  // Far from those of the slide's other shapes.
-  const inside = (place: number) => ({ ...context, id: 1000 * context.id + place })
+  // Far from those of all other shapes, also of a template's.
+  const inside = (place: number) => ({ ...context, id: 100_000 * context.id + place })
   const drawn = writePicture({ ...chart, fills: undefined }, identity('Picture', inside(0)), context)
   return (
     drawn &&

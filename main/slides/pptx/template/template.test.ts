@@ -230,6 +230,8 @@ test("a deck takes the place of the template's slides, and nothing of them stays
     xml: picture('photo', [0, 0, 9, 9]),
     hidesLayout: true as const,
   }
+  const drawn = { type: 'bar' as const, labels: [], series: [] }
+  const chart = { t: 'chart' as const, ...box, src: 'photo', words: [text], chart: drawn }
   const { names, read, values, targets } = await written(
     [
       {
@@ -239,7 +241,8 @@ test("a deck takes the place of the template's slides, and nothing of them stays
         notes: 'Hello',
       },
       { els: [], part: 'ppt/slideLayouts/gone.xml' },
-      { els: [], copy: untitled.id },
+      // No two shapes of a slide have one id, whichever is a chart.
+      { els: [text, text, text, chart], copy: untitled.id },
     ],
     { template: { bytes: template() }, copies: { [copy.id]: copy, untitled } },
   )
@@ -262,7 +265,7 @@ test("a deck takes the place of the template's slides, and nothing of them stays
     ['../slideLayouts/b.xml'],
     false,
   ])
-  expect(targets('ppt/slides/slide3.xml').slice(1)).toEqual(['../media/tavrin_image1.png'])
+  expect(targets('ppt/slides/slide3.xml').at(-1)).toBe('../media/tavrin_image1.png')
   expect(read('ppt/slides/slide3.xml')).toContain('showMasterSp="0"')
   expect(targets('ppt/notesMasters/notesMaster1.xml')).toEqual(['../theme/theme2.xml'])
   expect(read('ppt/presentation.xml')).toMatch(
