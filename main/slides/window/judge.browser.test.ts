@@ -109,6 +109,29 @@ test.each<[string, string, RegExp | undefined]>([
     at('left:900px;top:200px;white-space:nowrap', 'Owls by night'),
     /run off the page: "Owls by night"/,
   ],
+  [
+    'words that a box hides',
+    at('left:100px;top:100px;height:60px;overflow:hidden', '<p style="height:70px">Owls</p><p>Bats by day</p>'),
+    /hidden by the box around them: "Bats by day"/,
+  ],
+  [
+    'words in a box that another hides',
+    at(
+      'left:100px;top:100px;height:60px;overflow:hidden',
+      '<p style="height:70px">Owls</p><p style="overflow:hidden">Bats</p>',
+    ),
+    /hidden by the box around them: "Bats"/,
+  ],
+  [
+    'a drawing below the page',
+    owls + at('left:0;top:560px;width:90px;height:90px;background:radial-gradient(red,blue)', ''),
+    /a drawing runs off the page/,
+  ],
+  [
+    'an ornament that begins outside',
+    owls + at('left:-40px;top:400px;width:90px;height:90px;background:radial-gradient(red,blue)', ''),
+    undefined,
+  ],
   ['pale words', at('left:120px;top:200px;color:#ddd', 'Owls by night'), /can hardly be read .* "Owls by night"/],
   [
     'a last word that is lost where its ground gets dark',
@@ -196,4 +219,7 @@ test("a company's own page is judged, too, when it has got new words", async () 
   // Its title page may have words on all that is drawn there.
   const cover: SlideSpec = { layout: 'title', title: 'Owls that hunt by night' }
   expect(await told(cover, page([block([0, 60, 960, 20], 'FFDDAA')]))).toEqual([])
+  expect(await told({ ...cover, background: 'i1' }, page([]))).toEqual([
+    expect.stringContaining("its background isn't shown"),
+  ])
 })

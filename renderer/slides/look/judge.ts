@@ -153,10 +153,10 @@ function isOverEdge(line: SeenLine, ground: Ground): boolean {
 
 /** Faults in where a chart or a picture stands. Words may be on pictures, and pictures on each other. */
 function misplaced(one: SlideElement, all: SlideElement[], page: Box): string[] {
-  if (one.t !== 'chart' && one.t !== 'image') return []
+  if (one.t !== 'chart' && one.t !== 'image' && one.t !== 'draw') return []
   const { w, h } = overlapOf(one, page)
-  // What runs from edge to edge is meant to.
-  const isCut = !liesInside(one, page, 2) && w < page.w - 2 && h < page.h - 2
+  // What runs from edge to edge is meant to, and so are ornaments that begin outside.
+  const isCut = one.t === 'draw' ? !w || !h : !liesInside(one, page, 2) && w < page.w - 2 && h < page.h - 2
   const isOn = (other: Box) => areaOf(overlapOf(one, other)) > 0.12 * Math.min(areaOf(one), areaOf(other))
   const others = all.filter(other => other.t === 'chart' || other.t === 'table').filter(other => other !== one)
   return [

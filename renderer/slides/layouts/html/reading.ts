@@ -1,3 +1,4 @@
+import { ellipsize, oneLine } from '../../../../shared/basics/values'
 import type { Corners } from '../../../../shared/slides/corners'
 import type { Box, Size } from '../../../../shared/slides/elements'
 import type { FontTriple } from '../../../../shared/slides/fonts'
@@ -73,6 +74,12 @@ function inset({ x, y, w, h }: Box, widthOf: (side: Side) => number): Box {
 export function meeting(a: Box, b: Box): Box | null {
   const shared = overlapOf(a, b)
   return shared.w > 0.25 && shared.h > 0.25 ? shared : null
+}
+
+/** What a box cuts off whole is not in the deck. */
+export function tellHidden({ textContent }: Element, { warnings }: Reading): void {
+  const words = ellipsize(oneLine(textContent ?? ''), 24)
+  if (words) warnings.add(`words are hidden by the box around them: "${words}" — give it more room, or leave them out`)
 }
 
 /** These properties, to be written into an element that looks the same. `names`: with blanks between them. */

@@ -7,7 +7,16 @@ import { type Layer, layers, movedDown } from '../pieces/shapes'
 import { lengthIn } from '../values/css-paint'
 import { lineMetrics } from './lines'
 import { leadMarkOf, listMarkOf, type Marking } from './list-marks'
-import { borderBox, contentBox, fontSizeOf, type Inherited, meeting, type Reading, type Style } from './reading'
+import {
+  borderBox,
+  contentBox,
+  fontSizeOf,
+  type Inherited,
+  meeting,
+  type Reading,
+  type Style,
+  tellHidden,
+} from './reading'
 import { RunReader } from './runs'
 
 /** A block of words as one text box, over the backgrounds of its spans and the things that stand among its words. */
@@ -57,7 +66,9 @@ export function textBlockElements(
     ...(isUnbroken && { nowrap: true }),
   }
   const objects = layers(words.objects).map(object => movedDown(object, raised + lower))
-  return [words.highlights, objects, !!meeting(text, own.clip) && text]
+  const isSeen = !!meeting(text, own.clip)
+  if (!isSeen) tellHidden(block, reading)
+  return [words.highlights, objects, isSeen && text]
 }
 
 /** What stands on one line with others is moved as far as these. */

@@ -19,6 +19,7 @@ import {
   paddingBox,
   type Reading,
   type Style,
+  tellHidden,
   textColorOf,
 } from './reading'
 import { svgElements } from './svg'
@@ -58,6 +59,7 @@ function walkElement(element: Element, around: Inherited, reading: Reading): Lay
   const content = contentOf(element, own, reading)
   if (content) return shown && [paint, content()]
   const clip = style.overflow === 'visible' ? own.clip : clipIn(box, style, own.clip, reading)
+  if (!clip && shown) tellHidden(element, reading)
   return [paint, !!clip && walkChildren(element, { ...own, clip }, reading)]
 }
 

@@ -8,12 +8,16 @@ import { slideTitle, tooLongForTemplate } from '../pieces/slide-title'
 import { apart, paragraph, plain, spaced, textAt } from '../pieces/text'
 
 /** `lines`: names, place and date, under the subtitle. */
-type TitleWords = LayoutFields['section'] & { lines?: string[] }
+type TitleWords = LayoutFields['section'] & { background?: string; lines?: string[] }
 
 /** A title, section or end slide in the boxes that the template has for it. */
 export function templateTitleSlide(words: TitleWords, place: FrameBox, context: LayoutContext): Placed {
   const { m, theme, frame, page } = context
   const { heading, body } = frame ?? {}
+  if (words.background)
+    context.warn(
+      "its background isn't shown, as the template's own is there — leave it out, or show it on a slide of its own",
+    )
   // Where every page of the company has a band for its title, the talk's stands there, too.
   if (heading && body && words.lines && (words.subtitle || words.lines.length > 0)) {
     const title = slideTitle(words.title, { ...context, frame: { ...frame, title: heading } as TemplateFrame })
