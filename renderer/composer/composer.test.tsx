@@ -340,6 +340,13 @@ test('a message taken back into the box keeps its file until its return can no l
   await act(async () => fireEvent.click(screen.getByText('撤销')))
   expect([box().value, screen.queryByText('look'), names()]).toEqual(['', null, [expect.stringContaining('b.txt')]])
   expect(getStoreState().cache.a?.messages).toEqual([message])
+
+  // Summarised from there on, and then taken back after all.
+  act(() => fillComposer({ convId: 'a', text: 'look', atts: [att], replace: true }))
+  await act(async () => void (await rewindTo('a', 'm', 'conversation')))
+  await press('Enter')
+  expect(getStoreState().cache.a?.messages[0]).toMatchObject({ text: 'look', attachments: [att, unsent] })
+  expect(main.callsOf('deleteAttachment')).toEqual([])
 })
 
 test('the list of commands fills in what is typed, and lets a whole command go', async () => {

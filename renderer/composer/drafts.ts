@@ -77,9 +77,9 @@ export function putMessageBack(key: string, text: string, chips: PendingAttachme
   const written = wholeText(draft)
   const { back = { text: '', chips: [] } } = draft
   const isSame = !back.text || written.trimEnd() === back.text || written.startsWith(`${back.text}\n`)
-  const gone = isSame ? draft.chips.filter(({ id }) => back.chips.includes(id)) : []
-  const left = [...gone, ...chips].map(({ id }) => id)
-  const now = [...chips, ...draft.chips.filter(({ id }) => !left.includes(id))]
+  const others = draft.chips.filter(({ id }) => !chips.some(chip => chip.id === id)) // the same message may come again
+  const gone = isSame ? others.filter(({ id }) => back.chips.includes(id)) : []
+  const now = [...chips, ...others.filter(chip => !gone.includes(chip))]
   const own = renumberMentions(isSame ? written.slice(back.text.length).replace(/^\n/, '') : written, draft.chips, now)
   changeDraft(key, () => ({
     text: appended(text, own),
