@@ -70,7 +70,10 @@ describe('draw_figure', () => {
   test.each(['html', 'svg'])('what fades in is there in %s', async kind => {
     const style =
       '<style>@keyframes in{from{opacity:0}to{opacity:1}} rect{opacity:0;animation:in 3s 1s forwards}</style>'
-    const svg = `<svg viewBox="0 0 40 30">${style}<rect width="40" height="30" fill="red"/></svg>`
+    const fading = '<animate attributeName="opacity" to="1" begin="1s" dur="3s" fill="freeze"/>'
+    const endless = '<animate attributeName="x" values="99" dur="1s" repeatCount="indefinite"/>'
+    const rect = `<rect width="40" height="30" fill="red">${endless}</rect>`
+    const svg = `<svg viewBox="0 0 40 30">${style}<g opacity="0">${fading}${rect}</g></svg>`
     const picture = await (await draw({ [kind]: svg, width: 400, height: 300 })).picture()
     expect(pixelOf(picture, 0.5, 0.5)).toEqual([255, 0, 0, 255])
   })

@@ -4,7 +4,7 @@ import { loadableIn } from '../bridge'
 import { isAsWide } from '../layouts/pieces/geometry'
 import { css, filling, tag } from '../markup'
 import { deckNames } from './deck-names'
-import { svgDataUrl, svgSize } from './svg'
+import { svgDataUrl, svgSize, withEndedSteps } from './svg'
 
 /** What a model drew, in a box of `w` × `h`: SVG as a picture, HTML in a frame that runs no scripts. */
 export function drawingHtml({ kind, code, w, h }: Pick<DrawElement, 'kind' | 'code'> & Size, theme: DeckTheme): string {
@@ -31,7 +31,7 @@ export function framedPage(html: string, rules: string, theme: DeckTheme): strin
     *, ::before, ::after { box-sizing: border-box; transition: none !important }${rules}`
   // A second `<html>` or `<body>` further on gives its attributes to the first.
   const start = `<!doctype html><html lang="${document.documentElement.lang}"><meta charset="utf-8">`
-  return loadableIn(`${start}<style>${style}</style>${html}`)
+  return loadableIn(`${start}<style>${style}</style>${withEndedSteps(html)}`)
 }
 
 /** What fades or moves in is there, and what would move for ever is as it is without that. */

@@ -20,7 +20,7 @@ export function svgSize(svg: string): Size | null {
 
 /** A model's SVG as the source of a picture, in which it can neither run scripts nor fetch anything. */
 export function svgDataUrl(text: string, theme: DeckTheme): string {
-  const svg = withStandIns(repairSvg(text.slice(Math.max(0, text.search(svgStart))).trim()), theme)
+  const svg = withStandIns(repairSvg(withEndedSteps(text.slice(Math.max(0, text.search(svgStart))).trim())), theme)
   // Nobody can end the animations of a picture, so they end as they begin.
   const ended = '*{animation-delay:0s!important;animation-duration:0s!important}'
   const style = `<style>svg{${deckNames(theme)};font-family:var(--body-font)}${ended}</style>`
@@ -31,6 +31,17 @@ export function svgDataUrl(text: string, theme: DeckTheme): string {
     return `<svg${namespace}${language}${attributes}>${style}${empty && '</svg>'}`
   })
   return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(whole.replace(/\p{Surrogate}/gu, ''))}`
+}
+
+/** What SVG's own elements fade or move in is there at once, and what they would move for ever is as it is without that. */
+export function withEndedSteps(markup: string): string {
+  return markup.replace(/<(?:animate\w*|set)\b[^>]*/gi, step => {
+    const isEndless = /\srepeat(?:Count|Dur)\s*=\s*["']indefinite/i.test(step)
+    const begun = step
+      .replace(/\sbegin\s*=\s*("[^"]*"|'[^']*')/i, '')
+      .replace(/(\sdur\s*=\s*["'])[\d.:]+\w*/i, '$1.001s')
+    return isEndless ? begun.replace(/^<\w+/, '$& begin="indefinite"') : begun
+  })
 }
 
 /** Where this computer lacks a typeface that the drawing names, one like it takes its place. */
