@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
 import type { ConversationBranch } from '../../../../shared/channels/conversations'
 import { type Conversation, type Message, withoutVersions } from '../../../../shared/chat/conversation'
 import { withFirst } from '../../../../shared/chat/first-messages'
@@ -71,6 +72,12 @@ async function copiesOf(names: Set<string>, store: AttachmentStore): Promise<Map
   try {
     for (const name of names) {
       if (isFile(store.attachmentPath(name) ?? '')) copies.set(name, await store.copyAttachment(name))
+    }
+    // A deck's file names its template.
+    for (const copy of copies.values()) {
+      const text = copy.endsWith('.json') ? await readFile(store.attachmentPath(copy) ?? '', 'utf8') : ''
+      const renamed = renameAttachments(text, name => copies.get(name) ?? name)
+      if (renamed !== text) await store.replaceAttachment(copy, renamed)
     }
     return copies
   } catch (error) {

@@ -363,6 +363,19 @@ test('a branch ends before the message to edit and has copies of all files', asy
   expect(await store.branchConversation(branch?.conv.id ?? '', 'unknown')).toBeNull()
 })
 
+test("a branch's deck is made in the branch's copy of its template", async () => {
+  const { store, attachments } = open()
+  const template = await attachments.saveAttachment('a.pptx', new Uint8Array(4))
+  const deck = await attachments.saveAttachment('b.json', Buffer.from(`{"template":"${attachmentUrl(template)}"}`))
+  const sent = [template, deck].map(file => ({ id: file, kind: 'file', name: 'a', mime: '', size: 4, file }) as const)
+  const message = newSentMessage({ text: '', attachments: sent })
+  store.saveConversation(conversation('chat', { messages: [message] }))
+  const [copy, deckCopy] = (await store.branchConversation('chat', message.id))?.atts ?? []
+  expect(readFileSync(join(dir, 'attachments', deckCopy?.file ?? ''), 'utf8')).toBe(
+    `{"template":"${attachmentUrl(copy?.file ?? '')}"}`,
+  )
+})
+
 test('a branch does without a file that is gone, but shares none for which the disk has no room', async () => {
   const { store, attachments } = open()
   const files = await Promise.all(['a.png', 'b.mp4'].map(name => attachments.saveAttachment(name, new Uint8Array(4))))
