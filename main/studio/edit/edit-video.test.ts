@@ -148,15 +148,16 @@ test('where the result is not what was asked for, both the model and the user ar
   })
 })
 
-test('a film that was made waits for room on a full disk', async () => {
+test.each(['edit_video', 'make_subtitles'])('what %s has made waits for room on a full disk', async tool => {
   const runStudio = async () => {
     vi.spyOn(attachments, 'saveAttachment').mockRejectedValueOnce(Object.assign(new Error(), { code: 'ENOSPC' }))
-    return { out, looks: [] }
+    return { out, looks: [], chunks: [{ start: 0, end: 1, wav: bytes }], duration: 1, audio: true }
   }
-  const turn = turnOn({ attachments, window: { runStudio } } as unknown as Studio)
+  const transcriber = { transcribeSubtitles: async () => ({ texts: ['Hello'], via: 'Ears' }) }
+  const turn = turnOn({ attachments, transcriber, window: { runStudio } } as unknown as Studio)
   await turn.send('a.mp4', bytes)
   const stages: unknown[] = []
-  expect((await turn.call('edit_video', clips('v1'), ({ progress }) => stages.push(progress?.stage))).ok).toBe(true)
+  expect((await turn.call(tool, { src: 'v1' }, ({ progress }) => stages.push(progress?.stage))).ok).toBe(true)
   expect(stages.at(-1)).toContain('磁盘满了')
 })
 

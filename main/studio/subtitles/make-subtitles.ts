@@ -6,8 +6,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { SubtitleCue, VideoToolMeta } from '../../../shared/tools/tool-cards'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
-import { storeFile } from '../../shell'
-import { safeFileName, studioStageLabel, type VideoContext, videoToolError } from '../tool-context'
+import { safeFileName, storeMade, studioStageLabel, type VideoContext, videoToolError } from '../tool-context'
 import { splitSubtitleLines } from './subtitle-lines'
 import { workOnSubtitles } from './work-on-subtitles'
 
@@ -63,7 +62,7 @@ export async function makeSubtitles(args: Record<string, unknown>, context: Vide
   if (cues.length === 0) return refusal('没有听出说了什么', `The speech recogniser heard no words in ${source.id}.`)
 
   const name = safeFileName(source.name, translate('字幕'), 'srt')
-  const ref = await storeFile(context, name, Buffer.from(writeSrt(cues)))
+  const ref = await storeMade(context, card, name, Buffer.from(writeSrt(cues)))
   const { id } = context.index.add({ kind: 'subs', ref, name, duration, from: 'subs', of: source.id })
   return {
     ok: true,
