@@ -116,7 +116,7 @@ export class Answer {
   private async call(text: string): Promise<void> {
     const [name = '', ...rest] = text.split(/(?<=^\S+)\s+/)
     const index = this.said.calls.length
-    const call = { id: `call_${Date.now().toString(36)}_${index}`, name, arguments: rest.join(''), index }
+    const call = { id: `call_${index}`, name, arguments: rest.join(''), index } // some services count anew like this
     this.said.calls.push(call)
     await this.tell(this.wire.call(call))
     for (const delta of piecesOf(call.arguments)) await this.tell(this.wire.callArguments(delta))

@@ -15,7 +15,7 @@ export class ReplyCollector {
   breaksOff = false
   steps = 0
   tokens = 0
-  /** By id, the calls that may have changed something, its own agents' too. */
+  /** The calls that may have changed something, its own agents' too. */
   private readonly deeds = new Map<string, string>()
   /** The calls at work, by id. */
   private readonly open = new Map<string, AgentCall>()
@@ -90,11 +90,12 @@ export class ReplyCollector {
     }
   }
 
-  private noteDeed(event: AgentEvent['event']): void {
-    if (event.type === 'agent') this.noteDeed(event.event)
+  /** `rid`: of the agent that does it. Some services number the calls of each anew. */
+  private noteDeed(event: AgentEvent['event'], rid = ''): void {
+    if (event.type === 'agent') this.noteDeed(event.event, event.rid)
     else if (event.type === 'tool_start' && !onlyLooks(event.name)) {
-      this.deeds.set(event.id, `${event.name} ${ellipsize(oneLine(event.args), 160)}`)
-    } else if (event.type === 'tool_end' && (event.denied || event.meta.error)) this.deeds.delete(event.id)
+      this.deeds.set(rid + event.id, `${event.name} ${ellipsize(oneLine(event.args), 160)}`)
+    } else if (event.type === 'tool_end' && (event.denied || event.meta.error)) this.deeds.delete(rid + event.id)
   }
 
   private cut(length: number): void {
