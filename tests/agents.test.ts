@@ -68,9 +68,16 @@ test('agents work side by side: the user answers the question of one, stops anot
   expect(await standing('Sleeper')).toBe('Stopped')
 
   // The thread has followed the long answer; the row leads back up.
+  const topOf = async (name: string) => (await card(name).locator('.agent-task').first().boundingBox())?.y ?? 0
   await find('.panel-row-main', 'Sleeper').click()
-  const place = () => card('Sleeper').locator('.agent-task').boundingBox()
-  await expect.poll(async () => (await place())?.y).toBeGreaterThan(48)
+  await expect.poll(() => topOf('Sleeper')).toBeGreaterThan(48)
+
+  await say(program.page, `${agent('Later', '#say Found.')} #then #say Ended.`)
+  await find('.msg-assistant:not(.live)', 'Ended.').waitFor()
+  await find('.panel-row-main', 'Middle').click()
+  await expect.poll(() => topOf('Middle')).toBeGreaterThan(48)
+  await find('.panel-row-main', 'Later').click() // its call has the same id
+  await expect.poll(() => topOf('Later')).toBeLessThan(600)
 })
 
 test('a teammate is written to and interrupted from the panel, and goes on after the program was killed', async () => {

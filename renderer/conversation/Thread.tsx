@@ -223,7 +223,8 @@ function useThreadScroll(
   useEffect(() => {
     if (!sought) return
     const timer = setTimeout(() => {
-      const step = column.current?.querySelector<HTMLElement>('.tool.sought')
+      const answer = sought.msgId ? `[data-msg="${sought.msgId}"] ` : '' // calls of others may have the same ids
+      const step = column.current?.querySelector<HTMLElement>(`${answer}.tool.sought`)
       if (step) void scroll.current?.jumpTo(step, 'middle')
     }, stepOpensMs)
     return () => clearTimeout(timer)
