@@ -26,16 +26,16 @@ export const MadeFileCard = memo(function MadeFileCard({ part, isOlder }: { part
       detail={(isOlder || !meta?.src) && (meta?.name ?? textArg(parseToolArgsLoose(part.args), 'name'))}
       folded={isOlder}
     >
-      {meta?.src && <MadeFile callId={part.id} src={meta.src} meta={meta} />}
+      {meta?.src && <MadeFile src={meta.src} meta={meta} />}
     </ResultStep>
   )
 })
 
-function MadeFile({ callId, src, meta }: { callId: string; src: string; meta: FileToolMeta }) {
+function MadeFile({ src, meta }: { src: string; meta: FileToolMeta }) {
   const { name = '', bytes = 0, pages } = meta
   if (mediaKindOf(name) === 'image') {
     return <FigurePreview src={src} usualRatio={4 / 3} name={name} facts={[name, formatBytes(bytes)]} />
   }
   const stored = { size: bytes, file: src.slice(attachmentUrl('').length), ...(pages && { pages }) }
-  return <FileTile a={{ id: callId, kind: 'file', name, mime: '', text: '', ...stored }} src={src} />
+  return <FileTile a={{ id: src, kind: 'file', name, mime: '', text: '', ...stored }} src={src} />
 }
