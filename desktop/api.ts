@@ -575,8 +575,8 @@ export interface Display {
 
 export interface GlobalKeys {
   /**
-   * Takes the key away from every other program. Answers how to give it back, which resolves when a press would reach
-   * them; null when another one has it already.
+   * Takes the key away from every other program, and from whoever has taken it here before. Answers how to give it back,
+   * which resolves when a press would reach them; null when another program has it already.
    */
   take(key: 'Escape', fn: () => void): Promise<(() => Promise<void>) | null>
 }

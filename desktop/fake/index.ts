@@ -316,8 +316,9 @@ class FakeKeys implements GlobalKeys {
 
   /** As if the user pressed Escape anywhere. Answers whether somebody had taken it. */
   press(): boolean {
-    for (const fn of this.taken) fn()
-    return this.taken.size > 0
+    const fn = [...this.taken].at(-1)
+    fn?.()
+    return fn !== undefined
   }
 }
 

@@ -9,7 +9,7 @@ const asynchronous = 1
 export function createX11Keys({ client, root }: X11): GlobalKeys {
   const listeners = new Set<() => void>()
   client.on('event', event => {
-    if (event.name === 'KeyPress' && event.keycode === escapeKey) for (const fn of [...listeners]) fn()
+    if (event.name === 'KeyPress' && event.keycode === escapeKey) [...listeners].at(-1)?.()
   })
   const letGo = () => {
     for (const modifiers of modifierSets) client.UngrabKey(root, escapeKey, modifiers)

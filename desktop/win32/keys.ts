@@ -3,9 +3,7 @@ import { listener } from './listener'
 
 export function createKeys(): GlobalKeys {
   const listeners = new Set<() => void>()
-  listener().on('keyPressed', () => {
-    for (const fn of [...listeners]) fn()
-  })
+  listener().on('keyPressed', () => [...listeners].at(-1)?.())
   return {
     async take(_key, fn) {
       if (listeners.size === 0 && !(await listener().call('takeEscape'))) return null

@@ -319,13 +319,18 @@ test.each([
   await eventually(() => late.page.run('[screenX, screenY, innerWidth, innerHeight]')).toEqual([x, y, width, height])
 })
 
-test('Escape is taken from all programs, and given back', async () => {
+test('Escape is taken from all programs by the latest who wants it, and given back', async () => {
   window.show()
   await eventually(() => window.focused).toBe(true)
-  const stop = vi.fn()
+  const [stop, cancel] = [vi.fn(), vi.fn()]
   const giveBack = await desktop.platform.keys.take('Escape', stop)
-  await act('key', 'Escape')
-  await eventually(() => stop.mock.calls.length).toBe(1)
+  const giveCancelBack = await desktop.platform.keys.take('Escape', cancel)
+  for (const latest of [cancel, stop]) {
+    await act('key', 'Escape')
+    await eventually(() => latest.mock.calls.length).toBe(1)
+    await giveCancelBack?.()
+  }
+  expect(cancel).toHaveBeenCalledOnce()
   expect(await window.page.run('typeof pressed')).toBe('undefined')
   giveBack?.()
   await eventually(async () => {
