@@ -24,6 +24,8 @@ export const conversationRequests = {
   saveAttachment: ask<[name: string, bytes: Uint8Array], string>('attach:save'),
   /** An iPhone's photo as JPEG, which the page can't read itself. Null when it is broken. */
   readPhoto: ask<[bytes: Uint8Array], Uint8Array | null>('attach:photo'),
+  /** The messages that had them are taken back, and may come again. */
+  noteUnsent: ask<[storedNames: string[]], void>('attach:unsent'),
   deleteAttachment: ask<[storedName: string], void>('attach:delete'),
   /** Export and import answer the number of conversations, or null when the dialog was cancelled. */
   exportData: ask<[], number | null>('data:export'),

@@ -70,6 +70,7 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
       unsentFiles.note(stored)
       return stored
     },
+    noteUnsent: (_from, storedNames) => unsentFiles.note(...storedNames),
     deleteAttachment: (_from, storedName) => attachments.deleteAttachment(storedName),
     async exportData() {
       const path = await platform.dialogs.save(mainWindow(), {

@@ -430,6 +430,7 @@ test('once the conversation goes on, a rewind stays, and the files of what was c
   const conversation = await talk(page, 3)
   await page.rewindTo(conversation.id, idOf(conversation, 2), 'conversation')
   expect(pathsPutBack()).toEqual([])
+  expect(practice.main.callsOf('noteUnsent')).toEqual([[['2.png', '3.png']]]) // no chat names them until it is undone
   await page.sendMessage('q2 anew', [])
   await page.undoRewind()
   expect(page.getStoreState().toasts.at(-1)?.text).toMatch(/can't be undone/)

@@ -89,6 +89,7 @@ function cutBefore(convId: string, message: SentMessage): CutMessages | undefine
   abortChat(convId) // one that began while the files were put back
   forgetResumableOf(convId)
   const { messages, summary, folds, learnedUpTo } = conversation
+  ipcClient.noteUnsent(attachmentsOf(messages.slice(left))).catch(() => {}) // else a start deletes them, or a crash leaves them
   const cut = (current: Conversation) => withFirst(current, current.messages.slice(0, left))
   updateConversation(convId, current => ({ ...cut(current), updatedAt: Date.now() }), { meta: true, save: 'now' })
   return {

@@ -9,13 +9,12 @@ import type { AttachmentStore } from './attachment-store'
 const longestName = 80
 
 /**
- * What the window has stored for messages that are being written, one name a line. It deletes what is never sent, unless
- * it ends without warning: then the next run of the program does.
+ * What the window has stored for messages that are being written, or has of messages taken back, one name a line. It
+ * deletes what is never sent, unless it ends without warning: then the next run of the program does.
  */
 export class UnsentFiles {
   private readonly file: string
   private readonly earlier: string[]
-  private readonly openedAt = Date.now()
 
   constructor(
     private readonly dataDir: string,
@@ -25,19 +24,17 @@ export class UnsentFiles {
     this.earlier = this.listed()
   }
 
-  note(name: string): void {
-    lateWrites.write(`${this.file} ${name}`, () => appendFileSync(this.file, `${name}\n`, { mode: 0o600 }))
+  note(...names: string[]): void {
+    if (names.length === 0) return
+    lateWrites.write(`${this.file} ${names}`, () => appendFileSync(this.file, `${names.join('\n')}\n`, { mode: 0o600 }))
   }
 
   /** Deletes what earlier runs have stored and no record of theirs names. In doubt all of it stays until the next start. */
   async removeEarlier(): Promise<void> {
     const unsent = new Set(this.earlier.filter(name => isFile(this.attachments.attachmentPath(name) ?? '')))
     for (const record of unsent.size > 0 ? this.records() : []) await dropNamed(unsent, record)
-    const [newest] = unsent.size > 0 ? this.records() : []
-    // It may have named them: a message that the user has just taken back, to change it, stands in no record.
-    if (newest && statSync(newest).mtimeMs > this.openedAt) return
-    for (const name of unsent) this.attachments.deleteAttachment(name)
     const since = this.listed().slice(this.earlier.length)
+    for (const name of unsent) if (!since.includes(name)) this.attachments.deleteAttachment(name)
     if (since.length > 0) writeFileAtomic(this.file, `${since.join('\n')}\n`)
     else rmSync(this.file, { force: true })
     this.earlier.length = 0

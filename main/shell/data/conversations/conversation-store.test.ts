@@ -215,21 +215,18 @@ test('a run deletes the files that an earlier one has left unsent, and none that
     return stored
   }
   const [sent, marked] = [await store('a.png'), await store('b.png')]
-  const unsent = await store('unsent.png')
+  await store('unsent.png')
   const picture = { id: 'a', name: 'a', mime: '', size: 4, kind: 'image', file: sent, mask: marked } as const
-  const chat = conversation('chat', { messages: [newSentMessage({ text: 'Look', attachments: [picture] })] })
-  open().store.saveConversation(chat)
-  const left = () => readdirSync(join(dir, 'attachments')).sort()
+  const takenBack = await store('c.png')
   const { conversations, unsentFiles } = openStores(dir)
-  await new Promise(resolve => setTimeout(resolve, 20))
-  conversations.saveConversation({ ...chat, messages: [] })
-  await unsentFiles.removeEarlier()
-  expect(left()).toEqual([sent, marked, unsent].sort())
-  conversations.saveConversation(chat)
-  const later = openStores(dir).unsentFiles
+  conversations.saveConversation(
+    conversation('chat', { messages: [newSentMessage({ text: 'Look', attachments: [picture] })] }),
+  )
+  unsentFiles.note(takenBack)
   const beingWritten = await store('d.png')
-  await later.removeEarlier()
-  expect(left()).toEqual([sent, marked, beingWritten].sort())
+  await unsentFiles.removeEarlier()
+  const left = () => readdirSync(join(dir, 'attachments')).sort()
+  expect(left()).toEqual([sent, marked, takenBack, beingWritten].sort())
   await openStores(dir).unsentFiles.removeEarlier()
   expect(left()).toEqual([sent, marked].sort())
 })
