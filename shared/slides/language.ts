@@ -93,7 +93,7 @@ const traditional =
 const simplified =
   /[们这个为国会来时说没对学开关问发与无长过还进场实业点电车头体东马门见书让从样两气买卖价产务设计数]/gu
 
-const chineseOf = (words: string) =>
+export const chineseOf = (words: string) =>
   (words.match(traditional)?.length ?? 0) > (words.match(simplified)?.length ?? 0) ? 'zh-TW' : 'zh-CN'
 
 export interface DeckLanguages {

@@ -156,7 +156,7 @@ test('a slide that cannot be laid out costs only its own content, and no measuri
   expect(document.body.children).toHaveLength(0)
 })
 
-test('a missing title is supplied in Chinese and English decks; in others no ornament waits for one, and the model is told', () => {
+test('a missing title is supplied in simplified Chinese and English decks; in others no ornament waits for one, and the model is told', () => {
   const agenda = (item: string, template?: TemplateFrames) => lay([{ layout: 'agenda', items: [item] }], {}, template)
   const titlesAmong = (words: string) => {
     const { slides, warnings } = lay([{ layout: 'agenda', items: [words] }, { layout: 'end' } as SlideSpec])
@@ -169,7 +169,7 @@ test('a missing title is supplied in Chinese and English decks; in others no orn
     ['目录', '谢谢'],
     ['Outline', 'Thank you'],
   ])
-  for (const words of ['Методы GPT', '方法と結果', 'ວິທີການ', '방법'])
+  for (const words of ['Методы GPT', '方法と結果', 'ວິທີການ', '방법', '研究計畫與結果'])
     expect(titlesAmong(words)).toEqual([undefined, undefined])
   const german = 'Wer für die Prüfung zuständig ist und was sie kostet'
   const { slides, warnings } = agenda(german)

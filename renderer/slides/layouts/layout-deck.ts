@@ -1,7 +1,7 @@
 import { bareLetters } from '../../../shared/basics/values'
 import type { ChartSpec, DeckSpec, SlideSpec } from '../../../shared/slides/deck'
 import type { Box, LayoutResult, Size, SlideElement } from '../../../shared/slides/elements'
-import { numberLanguageIn } from '../../../shared/slides/language'
+import { chineseOf, numberLanguageIn } from '../../../shared/slides/language'
 import { themeOn } from '../../../shared/slides/own-ground'
 import { runsText } from '../../../shared/slides/paragraphs'
 import type { TemplateFrame, TemplateFrames } from '../../../shared/slides/template-frames'
@@ -129,5 +129,5 @@ function ownWords({ slides }: DeckSpec): LayoutContext['say'] {
   const words = JSON.stringify(slides.slice(0, 12).map(telling))
   // Where too little is said to tell the language, Latin letters count as English.
   const language = textLanguage(words) || (otherLetters.test(words) ? '' : 'en')
-  return (chinese, english) => (language.startsWith('zh') ? chinese : language.startsWith('en') ? english : '')
+  return (chinese, english) => (language === chineseOf(words) ? chinese : language.startsWith('en') ? english : '')
 }
