@@ -492,6 +492,19 @@ test('a scheduled task goes to a model that makes pictures only where the user g
   expect(practice.main.callsOf('scheduleRan')).toMatchObject([[{ status: 'failed' }]])
 })
 
+test('a scheduled task also runs where the chat of its last run can no longer be read', async () => {
+  practice.settings = paints()
+  await loadPage()
+  practice.main.answers.getConv = () => {
+    throw new Error('EIO: i/o error, read')
+  }
+  const history = [{ at: 0, due: 0, status: 'done', convId: 'last' }]
+  const task = { id: 'task', name: 'Daily', prompt: 'Tidy up', history } as ScheduledTask
+  practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
+  await pass()
+  expect(requests()).toMatchObject([{ model: 'model-a' }])
+})
+
 test('a chat with a model that makes pictures tells what is due, also while it is open, and repeats its own loop', async () => {
   practice.settings = paints()
   const page = await loadPage()

@@ -180,7 +180,8 @@ async function modelFor(task: ScheduledTask): Promise<ModelChoice | undefined> {
   if (!isForPictures(choice) || choice.model.id === task.model?.model) return faultOf(choice) ? undefined : choice
   const { settings } = getStoreState()
   const { convId } = task.history.find(run => run.convId) ?? {}
-  const last = convId ? await existingConversation(convId) : undefined
+  // One that can't be read must not keep the task from running.
+  const last = convId ? await existingConversation(convId).catch(() => undefined) : undefined
   if (!settings?.defaultModel) return undefined // nor is there one that chats, or it would have been taken
   const usual = last ?? { modelRef: settings.defaultModel, messages: [] }
   const staysPrivate = isPrivate(settings, usual)
