@@ -15,7 +15,7 @@ import { translate } from '../../../shared/texts/translate'
 import { allAnswers } from '../conversations/message-parts'
 import { answerText, mediaAsPlaceholders, noAnswerNote } from './answer-text'
 import { honestyNote } from './honesty-note'
-import { changesLeft, filesMade, listNote, turnActivityNote, workBegun } from './turn-activity'
+import { changesLeft, filesMade, listNote, tasksPlanned, turnActivityNote, workBegun } from './turn-activity'
 import type { TurnFlags } from './turn-flags'
 import { unfinishedAnswer } from './unfinished-answer'
 import { userMessageContent } from './user-content'
@@ -118,6 +118,12 @@ function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | und
     listNote(
       translate('[Tavrin: 记录，不是用户写的：这条消息的其他回答里做过这些文件，用户按旁边的 ‹ › 就能翻到：'),
       filesMade(others),
+    ),
+    listNote(
+      translate(
+        '[Tavrin: 记录，不是用户写的：这条消息的其他回答里建过这些定时任务，用户没删的话就还在，不要再建一遍。要改就用 scheduled_task_update：',
+      ),
+      tasksPlanned(others),
     ),
     listNote(
       translate('[Tavrin: 记录，不是用户写的：这条消息之前的回答中途出错了。它派出去的这些工作还算数，不要再派一遍：'),

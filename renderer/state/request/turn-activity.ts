@@ -7,6 +7,7 @@ import { localTime } from '../../../shared/basics/format'
 import { ellipsize, fieldsOf, jsonIn, lastCharacters, oneOf, valueText } from '../../../shared/basics/values'
 import { type MessagePart, type MessageVariant, type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import type { GenPart } from '../../../shared/chat/generation'
+import type { ScheduleToolMeta } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
 import type { FileToolMeta, PlanMeta, SlidesToolMeta } from '../../../shared/tools/tool-cards'
 import { ownSteps } from '../../../shared/tools/tool-facts'
@@ -182,6 +183,14 @@ export function filesMade(answers: readonly MessageVariant[]): string[] {
     return toolMeta<FileToolMeta>(part, 'file')?.name ?? toolMeta<SlidesToolMeta>(part, 'slides')?.title ?? []
   })
   return [...new Set(names)].slice(-mostLooks)
+}
+
+/** The scheduled tasks that answers have planned. */
+export function tasksPlanned(answers: readonly MessageVariant[]): string[] {
+  const calls = answers.flatMap(({ parts }) => parts).filter(part => part.type === 'tool')
+  return calls
+    .filter(call => toolMeta<ScheduleToolMeta>(call, 'schedule')?.op === 'task')
+    .map(call => toolActivityLine(call))
 }
 
 /** What answers have sent to work in the background. */
