@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import { settingsDefaults } from '../../../shared/settings/settings'
 import { fakeBridge } from '../../../tests/fake-bridge'
-import { getStoreState, setStoreState } from '../../state'
+import { allowDroppedFolders, chooseFolders, getStoreState, setStoreState } from '../../state'
 import { FolderChip } from './FolderChip'
 
 afterEach(cleanup)
@@ -38,4 +38,31 @@ test('the first press asks for a folder; later ones open and close folders for t
   act(() => setStoreState(() => ({ currentId: 'chat', cache: { chat } })))
   fireEvent.click(screen.getByRole('menuitemcheckbox', { name: /thesis/ }))
   expect(main.callsOf('chatFolders')).toEqual([['chat', ['/home/me/notes']]]) // an answer may be working there
+})
+
+test('a folder opens in the chat that it was picked or dropped for, not in the one that is shown by then', async () => {
+  const chat = { title: '', createdAt: 0, updatedAt: 0, folders: [], messages: [], modelRef: null as never }
+  const show = (currentId: string | null) => setStoreState(() => ({ currentId }))
+  const pickFolders = () => {
+    show('other')
+    return ['/picked']
+  }
+  fakeBridge({ pickFolders })
+  const cache = { chat: { ...chat, id: 'chat' }, other: { ...chat, id: 'other' } }
+  setStoreState(() => ({ settings: settingsDefaults, cache, draftFolders: [] }))
+  for (const id of ['chat', null]) {
+    show(id)
+    await chooseFolders()
+    show(id)
+    const dropped = allowDroppedFolders([`/dropped/${id}`])
+    show('other')
+    getStoreState().confirm?.resolve(true)
+    await dropped
+  }
+  const { cache: now, draftFolders } = getStoreState()
+  expect(now.other?.folders).toEqual([])
+  expect([now.chat?.folders, draftFolders]).toEqual([
+    ['/picked', '/dropped/chat'],
+    ['/picked', '/dropped/null'],
+  ])
 })

@@ -50,12 +50,15 @@ export function currentFolders(state: RendererState): string[] {
   return allowedOf(currentConversation(state)?.folders ?? state.draftFolders, state)
 }
 
-export function setCurrentFolders(folders: string[]): void {
-  choose(conversation => ({ ...conversation, folders }), { draftFolders: folders })
-  const { currentId, draftProject } = getStoreState()
-  if (currentId !== null)
-    ipcClient.chatFolders(currentId, folders).catch(() => {}) // its file has them too
-  else if (draftProject === null) storeDraftFolders(folders)
+/** `id`: the conversation they are for, or null for the draft. */
+export function setCurrentFolders(folders: string[], id = getStoreState().currentId): void {
+  if (id !== null) {
+    updateConversation(id, conversation => ({ ...conversation, folders }), { save: 'now' })
+    ipcClient.chatFolders(id, folders).catch(() => {}) // its file has them too
+    return
+  }
+  setStoreState(() => ({ draftFolders: folders }))
+  if (getStoreState().draftProject === null) storeDraftFolders(folders)
 }
 
 export function allowedOf(folders: string[], { settings }: Pick<RendererState, 'settings'>): string[] {

@@ -44,16 +44,18 @@ export async function revealFolder(path: string): Promise<void> {
 
 /** Has the user pick folders, which are allowed and opened. Resolves with those picked. */
 export async function chooseFolders(): Promise<string[]> {
+  const { currentId } = getStoreState()
   const picked = await pickFolders()
-  if (picked.length) await allowAndOpen(picked)
+  if (picked.length) await allowAndOpen(picked, currentId)
   return picked
 }
 
 /** Folders dropped on the window: opened once the user agrees that the model may use them. */
 export async function allowDroppedFolders(paths: string[]): Promise<void> {
+  const { currentId } = getStoreState()
   const added = notAllowed(paths)
   if (added.length && !(await askConfirm(questionFor(added)))) return
-  await allowAndOpen(paths)
+  await allowAndOpen(paths, currentId)
   const names = paths.map(path => path.split(/[\\/]/).findLast(Boolean) ?? path)
   showToast(translate('已打开文件夹：{0}', names.join(translate('、'))), 'success')
 }
@@ -72,13 +74,14 @@ function questionFor(folders: string[]) {
   }
 }
 
-async function allowAndOpen(folders: string[]): Promise<void> {
+/** Another conversation may be shown by now than the one they are for. */
+async function allowAndOpen(folders: string[], currentId: string | null): Promise<void> {
   if (notAllowed(folders).length) {
     allowFolders(folders)
     await flushSettings()
   }
-  const open = currentFolders(getStoreState())
-  setCurrentFolders([...open, ...folders.filter(folder => !open.includes(folder))])
+  const open = currentFolders({ ...getStoreState(), currentId })
+  setCurrentFolders([...open, ...folders.filter(folder => !open.includes(folder))], currentId)
 }
 
 function notAllowed(folders: string[]): string[] {
