@@ -304,6 +304,17 @@ test('a chat that went on here and elsewhere is there twice after an import, how
   expect(existsSync(join(dir, 'attachments', file))).toBe(true)
 })
 
+test('an import leaves a damaged file as it is, for whoever can still rescue its text, and comes beside it once', async () => {
+  const { store } = open()
+  const path = join(dir, 'conversations/chat.json')
+  const answer = newAnswerMessage('m', 'p')
+  const exported = conversation('chat', { messages: [newSentMessage({ text: 'Hi' }), answer] })
+  const damaged = JSON.stringify({ ...exported, title: 'Newer' }).slice(0, -9)
+  writeFileSync(path, damaged)
+  const came = [await store.importAll([exported]), await store.importAll([exported])]
+  expect([came, titles(store), readFileSync(path, 'utf8')]).toEqual([[1, 0], ['chat（分支）'], damaged])
+})
+
 test('what was cut since an export comes back beside what is left, once, with files of its own', async () => {
   const { store, attachments } = open()
   const file = await attachments.saveAttachment('a.png', new Uint8Array(4))

@@ -176,7 +176,8 @@ export class ConversationStore {
 
   /**
    * Takes over conversations of an export. One that is here already is replaced only by a later state of it. Where it has
-   * been cut or gone another way since, it stays, and the other comes beside it. Answers how many came in.
+   * been cut or gone another way since, or its file is damaged, it stays, and the other comes beside it. Answers how many
+   * came in.
    */
   async importAll(conversations: Iterable<unknown> | AsyncIterable<unknown>): Promise<number> {
     let count = 0
@@ -191,7 +192,9 @@ export class ConversationStore {
 
   /** False when all of it is here already. */
   private async importOne(conversation: Conversation, isApart = false): Promise<boolean> {
-    const here = this.getConversation(conversation.id)
+    // Of a damaged one nothing is known: whatever comes differs from it.
+    const unknown = { ...conversation, messages: [], updatedAt: Number.POSITIVE_INFINITY }
+    const here = this.getConversation(conversation.id) ?? (this.damagedFile(conversation.id) && unknown)
     if (here && !isLaterState(conversation, here)) {
       const idsBeside = missingIn(here, conversation).map(said => shortDigest(`${conversation.id} ${said}`, 20))
       // Under one of them lies what an earlier import has left, also if more was cut since.
