@@ -363,6 +363,25 @@ test('arguments that were cut off reach the tool, but no later request', async (
   expect(result?.content).toMatch(/cut o/)
 })
 
+test.each([
+  ['chat completions', () => {}, /(?=data: .*"arguments":"[^"])/],
+  ['messages', speakMessages, /(?=event: content_block_delta|data: .*"input_json_delta")/],
+])('%s: a call that was cut off after its name is not run, even if it needs no arguments', async (_, speak, at) => {
+  const work = vi.fn()
+  const chat = await startChat({ families: [familyOf({ work })] })
+  speak(chat)
+  await chat.ask('#say Hello.')
+  const { fetch } = chat.program.platform.net
+  chat.program.platform.net.fetch = async (url, options) => {
+    chat.program.platform.net.fetch = fetch
+    const answer = await (await fetch(url, options)).text()
+    return new Response(answer.split(at)[0])
+  }
+  await chat.ask('#call work {"more":1} #then #say Ok.')
+  expect(JSON.stringify(chat.service.requests.at(-1)?.body.messages)).toMatch(/cut off.*Call work again/)
+  expect(work).not.toHaveBeenCalled()
+})
+
 test('a call that has lost a part on its way is not run, even if the rest fits together', async () => {
   const write = vi.fn()
   const chat = await startChat({ families: [familyOf({ write_file: write })] })

@@ -98,6 +98,14 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     signal.removeEventListener('abort', stop)
   }
   if (!mayWork(turn)) leaveOutLateCalls(step)
+  markCutCall(step)
+}
+
+/** A call that was cut off after its name looks like one without arguments. It must not run, like any that isn't whole. */
+function markCutCall({ result: { finish, toolCalls } }: ModelStep): void {
+  const last = toolCalls.at(-1)
+  const isCut = /^(connection_error|length)$/.test(finish ?? '')
+  if (isCut && last && /^({})?$/.test(last.arguments)) last.arguments = '{'
 }
 
 /** Some models go on calling tools that were taken from them. They would never come to an answer. */
