@@ -3,18 +3,20 @@ import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import type { ModelChoice } from '../../../shared/models/providers'
 import { fetchPaidMedia, paidMediaIn } from '../media/gen-job-actions'
 import { getStoreState, setStoreState } from '../renderer-store'
+import { historyBefore } from '../request/chat-request'
 import { abandonWorkOf } from '../turns/background/abandon-work'
 import { forgetResumableOf } from '../turns/resume'
 import { rewordLoop } from '../turns/schedules/schedules'
 import { startTurn, type TurnOptions } from '../turns/start/start-turn'
 import { wakeForAgentNews } from '../turns/start/unasked-turns'
+import { appendExchange } from './append-exchange'
 import { currentConversation, modelToAsk } from './choices'
 import { updateConversation } from './conversation-cache'
 import { switchVariant } from './edit-conversations'
 import { allAnswers, loopsIn } from './message-parts'
 import { deleteUnusedAttachments } from './rewind'
 
-/** Has an answer written once more, as a further variant. One that still has to fetch what it has paid for does that. */
+/** Has an answer written once more. One that still has to fetch what it has paid for does that. */
 export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noImages'> = {}): void {
   const message = currentConversation(getStoreState())?.messages.find(({ id }) => id === msgId)
   const shown = message?.role === 'assistant' ? activeVariant(message) : undefined
@@ -25,7 +27,11 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
 
 function answerAnew(msgId: string, options: Pick<TurnOptions, 'noImages'>): void {
   const ready = readyToAnswer(msgId)
-  if (!ready) return
+  if (ready?.conversation.messages.at(-1)?.id === msgId) addVariant(ready, msgId, options)
+  else if (ready) askAgain(ready, msgId, options)
+}
+
+function addVariant(ready: Ready, msgId: string, options: Pick<TurnOptions, 'noImages'>): void {
   const { id: convId } = ready.conversation
   const variant = newVariant(ready.choice.model.id, ready.choice.provider.name)
   const replaced = allAnswers(ready.conversation.messages.filter(({ id }) => id === msgId))
@@ -49,6 +55,17 @@ function answerAnew(msgId: string, options: Pick<TurnOptions, 'noImages'>): void
   )
   const target: ReplyTarget = { convId, msgId, variantId: variant.id }
   void startTurn(target, { ...options, goesOn: true })
+}
+
+/**
+ * Others stand below an answer that failed. What it was to answer is sent once more, with its files and the limits of its
+ * timer: what is being written always stands last, so that the order of the messages is that of all that was done.
+ */
+function askAgain({ conversation, choice }: Ready, msgId: string, options: Pick<TurnOptions, 'noImages'>): void {
+  const asked = historyBefore(conversation, { msgId }).findLast(message => message.role === 'user')
+  if (!asked) return
+  const { id, role, createdAt, versions, version, ...content } = asked
+  void startTurn(appendExchange(conversation.id, content, choice), { ...options, goesOn: true })
 }
 
 /**
@@ -128,8 +145,13 @@ function versionsAt({ messages }: Conversation, msgId: string) {
   return { before: messages.slice(0, index), shown, versions: versions.toSpliced(version, 0, [own, ...after]) }
 }
 
+interface Ready {
+  conversation: Conversation
+  choice: ModelChoice
+}
+
 /** The open conversation, when the message is still in it, nothing is being written there and a model can answer. */
-function readyToAnswer(msgId: string): { conversation: Conversation; choice: ModelChoice } | undefined {
+function readyToAnswer(msgId: string): Ready | undefined {
   const state = getStoreState()
   const conversation = currentConversation(state)
   if (!conversation?.messages.some(({ id }) => id === msgId) || state.streaming[conversation.id]) return undefined

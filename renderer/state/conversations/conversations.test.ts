@@ -3,6 +3,7 @@ import type { OneShotRequest } from '../../../shared/channels/chat'
 import { type Attachment, allMessages, type Conversation, type Message } from '../../../shared/chat/conversation'
 import type { PutBackOptions, PutBackResult, RewindEntry } from '../../../shared/workspace'
 import {
+  comesDue,
   deleteChat,
   done,
   loadPage,
@@ -355,6 +356,39 @@ test('what an answer had sent out before it failed counts for the next try, and 
   answer(...scout)
   page.regenerateReply(idOf(opened(page), 1))
   expect(practice.main.callsOf('agentsAbandon').map(([, answers]) => answers)).toEqual([[], [next?.target?.variantId]])
+})
+
+test('an answer that failed further up is written anew at the end, on the terms of its message', async () => {
+  const page = await loadPage()
+  const { id, messages } = await talk(page, 1)
+  const failure = { type: 'error', kind: 'other', message: 'busy', detail: '' } as const
+  comesDue({ id: 'nine', convId: id, prompt: 'the news', kind: 'cron', wsMode: 'ask' })
+  await pass(10)
+  const [, byTimer] = requests()
+  if (byTimer) tell(byTimer, failure)
+  await page.sendMessage('Like this', messages[0]?.role === 'user' ? messages[0].attachments : [])
+  await pass(10)
+  const [, , withFile] = requests()
+  if (withFile) tell(withFile, failure)
+  await page.sendMessage('And now?')
+  await pass(10)
+  answer()
+
+  page.regenerateReply(byTimer?.target?.msgId ?? '')
+  await pass(10)
+  expect(requests().at(-1)).toMatchObject({ wsMode: 'ask', ask: 'the news' })
+  answer()
+  page.regenerateReply(withFile?.target?.msgId ?? '')
+  await pass(10)
+  expect(requests().at(-1)?.sent).toHaveLength(3)
+  answer()
+  expect(questions(id)).toEqual(['q1', 'the news', 'Like this', 'And now?', 'the news', 'Like this'])
+  expect(stored(id)?.[3]).toBe('error: ')
+
+  // Its file is still that of the message above.
+  await page.rewindTo(id, idOf(opened(page), 10), 'conversation')
+  await page.sendMessage('Something else')
+  expect(deletedFiles()).toEqual([])
 })
 
 test('a loop follows the message that began it, and ends once that is gone for good', async () => {

@@ -59,7 +59,7 @@ export interface RequestOptions extends Terms {
 }
 
 /** The messages before the answer. */
-export function historyBefore({ messages }: Conversation, { msgId }: ReplyTarget): Message[] {
+export function historyBefore({ messages }: Conversation, { msgId }: Pick<ReplyTarget, 'msgId'>): Message[] {
   return messages.slice(
     0,
     messages.findIndex(({ id }) => id === msgId),
