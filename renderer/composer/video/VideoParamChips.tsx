@@ -11,6 +11,7 @@ import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import { TimeIcon } from '../../kit/icons'
 import { Popover } from '../../kit/layers/Popover'
 import { modelKeyOf, resolveMediaChoices, updateSettings, useStore } from '../../state'
+import { draftKeyOf, useDraft } from '../drafts'
 import { DurationSlider } from './DurationSlider'
 import { RatioIcon } from './RatioIcon'
 import './VideoParamChips.css'
@@ -21,9 +22,11 @@ type Change = Partial<MediaDefaults> & { count?: number }
 /** How the next video will be: its look, its length, and what it will cost. */
 export function VideoParamChips({ choice }: { choice: ModelChoice }) {
   const settings = useStore(state => state.settings)
+  const { chips } = useDraft(useStore(draftKeyOf))
   const spec = videoSpecFor(choice)
   if (!settings || !spec) return null // a model that is asked in words only
-  const { values, count } = resolveMediaChoices(settings, choice, spec)
+  const withPicture = chips.some(({ kind, leaving }) => kind === 'image' && !leaving)
+  const { values, count } = resolveMediaChoices(settings, choice, spec, withPicture)
   const store = (change: Change) => updateSettings(now => withChoice(now, choice, change))
   const cost = estimateVideoCost(choice.model, values, count)
   const duration = spec.params.find(({ key }) => key === 'duration')

@@ -1,8 +1,14 @@
 import { expect, test } from 'vitest'
-import { type Message, type MessagePart, newAnswerMessage, newSentMessage } from '../../../../shared/chat/conversation'
+import {
+  type Attachment,
+  type Message,
+  type MessagePart,
+  newAnswerMessage,
+  newSentMessage,
+} from '../../../../shared/chat/conversation'
 import type { GenParams } from '../../../../shared/chat/generation'
 import type { ModelChoice } from '../../../../shared/models/providers'
-import { settingsDefaults } from '../../../../shared/settings/settings'
+import { type MediaGenSettings, settingsDefaults } from '../../../../shared/settings/settings'
 import { planVideoRequest } from './plan-video'
 
 const choice: ModelChoice = {
@@ -42,10 +48,20 @@ function question(): Message {
 const plan = (text: string, before: Message[] = [], chosen?: GenParams) =>
   planVideoRequest([...before, newSentMessage({ text })], choice, settingsDefaults, chosen)
 
-test('a first wish uses what the composer shows, unless the words say otherwise', () => {
+test('a first wish is made as the message box shows it, whatever numbers and places stand in its words', () => {
   const usual = { resolution: '720p', ratio: '16:9', duration: '5' }
-  expect(plan('a cat')?.gen).toEqual({ ...video, prompt: 'a cat', count: 1, params: usual })
-  expect(plan('a cat, 10s, portrait')?.gen?.params).toEqual({ ...usual, duration: '10', ratio: '9:16' })
+  for (const prompt of ['A woman in her 20s on a town square, 4K', '0-3秒：她走进来', 'a cat, 10s, portrait']) {
+    expect(plan(prompt)?.gen).toEqual({ ...video, prompt, count: 1, params: usual })
+  }
+})
+
+test('a video from a picture has the picture’s shape, unless another was picked for the model', () => {
+  const attachments: Attachment[] = [{ id: 'a', kind: 'image', name: 'a.png', mime: '', size: 1, file: 'a.png' }]
+  const ratioWith = (choices: MediaGenSettings['choices']) => {
+    const settings = { media: { ...settingsDefaults.media, choices } }
+    return planVideoRequest([newSentMessage({ text: 'She turns', attachments })], choice, settings)?.gen?.params.ratio
+  }
+  expect([ratioWith({}), ratioWith({ 'p|seedance-1': { ratio: '1:1' } })]).toEqual(['adaptive', '1:1'])
 })
 
 test.each<[string, GenParams | undefined, string, string]>([

@@ -25,7 +25,7 @@ export interface VideoPlan {
   gen?: DirectGeneration
 }
 
-type Wish = Omit<DirectGeneration, 'params'>
+type Wish = Omit<DirectGeneration, 'params' | 'count'>
 
 /**
  * A video model talks to nobody: the page itself finds out what the user wants of it. `chosen` are settings picked on a
@@ -40,23 +40,21 @@ export function planVideoRequest(
   const spec = isVideoModelEntry(choice.model) ? videoSpecFor(choice) : undefined
   const sent = history.at(-1)
   if (!spec || sent?.role !== 'user') return undefined
-  const { values: named, rest } = parseVideoSettingsText(sent.text, spec)
   const media = mediaOf(sent.attachments)
   const question = questionIn(history.at(-2))
-  const answers = question && (chosen || isAnswer(rest, named)) ? question : undefined
-  const usual = resolveMediaChoices(settings, choice, spec)
+  // Elsewhere, "her 20s" or a storyboard's "0-3秒" say what the video shows.
+  const answer = question && answerIn(sent.text, spec, chosen)
+  const wish = answer ? continued(question.part, media, answer.added) : { ...media, prompt: sent.text.trim() }
+  const usual = resolveMediaChoices(settings, choice, spec, wish.images.length > 0)
+  if (!answer) return { gen: { ...wish, params: usual.values, count: usual.count } }
 
-  const wish: Wish = answers
-    ? { ...continued(answers.part, media, chosen ? '' : rest), count: 1 }
-    : { ...media, prompt: sent.text.trim(), count: usual.count }
-  const values = { ...(answers ? answers.part.values : usual.values), ...named, ...chosen, ...spec.fixed }
-  if (spec.adaptive && wish.images.length && !values.ratio) values.ratio = 'adaptive'
-  const missing = spec.params.filter(({ key }) => !values[key])
-  const asks = missing.length > 0 && settings.media.ask
-  const params = asks ? values : { ...usual.values, ...values }
+  const values = { ...question.part.values, ...answer.values, ...spec.fixed }
+  if (spec.adaptive && wish.images.length) values.ratio ??= 'adaptive'
+  const isOpen = settings.media.ask && spec.params.some(({ key }) => !values[key])
+  const params = isOpen ? values : { ...usual.values, ...values }
   return {
-    ...(answers && { answered: { msgId: answers.msgId, values: params } }),
-    ...(asks ? { ask: askFor(wish, spec, choice, values) } : { gen: { ...wish, params } }),
+    answered: { msgId: question.msgId, values: params },
+    ...(isOpen ? { ask: askFor(wish, spec, choice, values) } : { gen: { ...wish, params, count: 1 } }),
   }
 }
 
@@ -73,12 +71,15 @@ function questionIn(message: Message | undefined): { msgId: string; part: AskPar
 }
 
 /** A few words, or little besides settings. Anything longer is about another video. */
-function isAnswer(rest: string, named: GenParams): boolean {
-  return rest.length <= (Object.keys(named).length ? 30 : 14) || isPlainAgreement(rest)
+function answerIn(text: string, spec: VideoSpec, chosen: GenParams | undefined) {
+  const { values, rest } = parseVideoSettingsText(text, spec)
+  if (chosen) return { values: { ...values, ...chosen }, added: '' }
+  const isAnswer = rest.length <= (Object.keys(values).length ? 30 : 14) || isPlainAgreement(rest)
+  return isAnswer ? { values, added: rest } : undefined
 }
 
 /** The video that was asked about, with what the answer adds. New pictures replace the old ones, and their videos too. */
-function continued(asked: AskPart, { images, videos, audios }: Required<GenInputs>, added: string) {
+function continued(asked: AskPart, { images, videos, audios }: Required<GenInputs>, added: string): Wish {
   const { prompt } = asked
   return {
     prompt: isPlainAgreement(added) ? prompt : prompt + translate('，') + added,
