@@ -30,10 +30,19 @@ export async function addressesOfName(host: string): Promise<string[]> {
  * Fetches what a service names. Nothing on this computer or in its network is a stranger's to name: its answers would go
  * to them. A service that lies there itself may.
  */
-export function fetchFor(service: string, { fetch }: Pick<Net, 'fetch'>): Net['fetch'] {
+export function fetchFor(service: string, net: Pick<Net, 'fetch' | 'addressesOf'>): Net['fetch'] {
   return async (address, options) => {
-    const host = URL.canParse(service) ? new URL(service).hostname.replace(/^\[|\]$/g, '') : ''
-    const isNear = host !== '' && (await addressesOfName(host)).some(isInOwnNetwork)
-    return fetch(address, { ...options, ...(!isNear && { mayReach: found => !isInOwnNetwork(found) }) })
+    const isNear = URL.canParse(service) && (await liesNear(new URL(service).hostname.replace(/^\[|\]$/g, ''), net))
+    return net.fetch(address, { ...options, ...(!isNear && { mayReach: found => !isInOwnNetwork(found) }) })
   }
+}
+
+/**
+ * Whoever has a name can let it lead anywhere, also here. So what counts is where our connections went, all of them.
+ * Behind a proxy, which alone knows that, it is where all of the name leads.
+ */
+async function liesNear(host: string, { addressesOf }: Pick<Net, 'addressesOf'>): Promise<boolean> {
+  const reached = addressesOf(host)
+  const addresses = reached.length > 0 ? reached : await addressesOfName(host)
+  return addresses.length > 0 && addresses.every(isInOwnNetwork)
 }

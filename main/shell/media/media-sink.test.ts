@@ -25,7 +25,7 @@ const decoded = Object.assign(picture({ width: 2, height: 1 }), { png: async () 
 
 /** Answers every address with the same response. */
 const sinkOn = (body: BodyInit = '', headers: Record<string, string> = {}, status = 200) => {
-  const net = { fetch: async () => new Response(body, { status, headers }) }
+  const net = { fetch: async () => new Response(body, { status, headers }), addressesOf: () => [] }
   const platform = { net, pictures: { decode: async () => decoded } }
   return new MediaSink({ attachments: new AttachmentStore(dir), platform }, new AbortController().signal)
 }

@@ -14,7 +14,7 @@ import { type MediaFacts, probeMediaFile, sniffMediaExtension } from './probe-me
 
 interface SinkServices {
   attachments: AttachmentStore
-  platform: { net: Pick<Net, 'fetch'>; pictures: Pick<Pictures, 'decode'> }
+  platform: { net: Pick<Net, 'fetch' | 'addressesOf'>; pictures: Pick<Pictures, 'decode'> }
 }
 
 /** A file's bytes, at once or as they come. */
