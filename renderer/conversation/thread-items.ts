@@ -1,4 +1,5 @@
 import type { Conversation, Message, MessageFold, RunningSummary } from '../../shared/chat/conversation'
+import { shownSummary } from '../state'
 
 /** What the thread draws: messages, and the marks of summaries that the model gets in their place. */
 export type ThreadItem = MessageItem | FoldItem | SummaryItem
@@ -25,7 +26,9 @@ export interface SummaryItem {
 
 type Source = Pick<Conversation, 'messages' | 'folds' | 'summary'>
 
-export function threadItems({ messages, folds = [], summary }: Source, openFolds: ReadonlySet<string>): ThreadItem[] {
+export function threadItems(source: Source, openFolds: ReadonlySet<string>): ThreadItem[] {
+  const { messages, folds = [] } = source
+  const summary = shownSummary(source)
   const items: ThreadItem[] = []
   const lastId = messages.at(-1)?.id
   const markSummary = (id: string) => {

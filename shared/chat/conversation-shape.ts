@@ -100,6 +100,11 @@ const message: Shape<Message> = kinds<Message>('role', {
   assistant: record<AnswerMessage>({ id: text, variants }, { active: number }),
 })
 
+const summary: Shape<RunningSummary> = record<RunningSummary>(
+  { upTo: text, text },
+  { before: stored => summary(stored) },
+)
+
 const inLists = {
   pinned: flag,
   unseen: flag,
@@ -112,7 +117,7 @@ const knownShape = record<Conversation>(
   {
     ...inLists,
     modelRef: modelRefShape,
-    summary: record<RunningSummary>({ upTo: text, text }),
+    summary,
     folds: list(record<MessageFold>({ from: text, to: text, text })),
     systemPrompt: text,
   },

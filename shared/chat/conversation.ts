@@ -288,6 +288,8 @@ export interface RunningSummary {
   model: string
   /** Written by the small model on this computer. */
   local?: boolean
+  /** The one made before it. It counts again where the last message of this one is not shown. */
+  before?: RunningSummary
 }
 
 /** A run of messages that the user replaced by a summary. */

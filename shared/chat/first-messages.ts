@@ -1,4 +1,5 @@
 import { allMessages, type Conversation, type Message } from './conversation'
+import { keepSummaries } from './running-summary'
 
 /**
  * The conversation with nothing but its first messages. Summaries of others go. What memory has learned from stays
@@ -6,15 +7,16 @@ import { allMessages, type Conversation, type Message } from './conversation'
  */
 export function withFirst(conversation: Conversation, messages: Message[]): Conversation {
   const { summary, folds, learnedUpTo, ...rest } = conversation
-  const stays = (id: string) => messages.some(message => message.id === id)
+  const kept = new Set(allMessages(messages).map(({ id }) => id))
+  const standing = keepSummaries(summary, upTo => kept.has(upTo))
   const isLearned = (message: Message) => allMessages([message]).some(({ id }) => id === learnedUpTo)
   const learned = conversation.messages.findIndex(isLearned)
   const mark = messages.some(isLearned) ? learnedUpTo : messages[Math.min(learned, messages.length) - 1]?.id
   return {
     ...rest,
     messages,
-    ...(summary && stays(summary.upTo) && { summary }),
-    ...(folds && { folds: folds.filter(({ from, to }) => stays(from) && stays(to)) }),
+    ...(standing && { summary: standing }),
+    ...(folds && { folds: folds.filter(({ from, to }) => kept.has(from) && kept.has(to)) }),
     ...(mark && { learnedUpTo: mark }),
   }
 }

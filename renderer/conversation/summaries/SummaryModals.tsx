@@ -6,13 +6,16 @@ import { DeleteIcon, UndoIcon } from '../../kit/icons'
 import { Modal } from '../../kit/layers/Modal'
 import { ModalHead } from '../../kit/layers/ModalHead'
 import { useLingerValue } from '../../kit/motion/use-linger'
-import { dropFold, openFold, openSummary, removeSummary, useStore } from '../../state'
+import { dropFold, openFold, openSummary, removeSummary, shownSummary, useStore } from '../../state'
 import './SummaryModals.css'
 
 /** What the model gets in place of the oldest messages, and the way to do without it. */
 export function SummaryModal() {
   const convId = useStore(state => state.summaryOpen)
-  const summary = useStore(({ cache }) => (convId === null ? undefined : cache[convId]?.summary))
+  const summary = useStore(({ cache }) => {
+    const conversation = convId === null ? undefined : cache[convId]
+    return conversation && shownSummary(conversation)
+  })
   const shown = useLingerValue(summary && convId ? { ...summary, convId } : null, 220)
   const close = () => openSummary(null)
   return (

@@ -1,5 +1,6 @@
 import { activeVariant, type Conversation, newAnswerMessage, newVariant } from '../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
+import { keepSummaries } from '../../../shared/chat/running-summary'
 import type { ModelChoice } from '../../../shared/models/providers'
 import { fetchPaidMedia, paidMediaIn } from '../media/gen-job-actions'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -87,10 +88,16 @@ export function editAndResend(msgId: string, text: string): boolean {
   const scheduled = shown.scheduled && { ...shown.scheduled, title: undefined }
   const edited = { ...shown, text, ...(scheduled && { scheduled }), versions, version: versions.length }
   const messages = [...before, edited, answer]
-  updateConversation(convId, conversation => ({ ...conversation, updatedAt: answer.createdAt, messages }), {
-    meta: true,
-    save: 'now',
-  })
+  updateConversation(
+    convId,
+    conversation => ({
+      ...conversation,
+      updatedAt: answer.createdAt,
+      messages,
+      summary: keepSummaries(conversation.summary, upTo => upTo !== msgId), // it would tell of the old words
+    }),
+    { meta: true, save: 'now' },
+  )
   setStoreState(() => ({ artifactId: null }))
   const target: ReplyTarget = { convId, msgId: answer.id, variantId: answer.variants[0].id }
   void startTurn(target)

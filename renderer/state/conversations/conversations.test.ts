@@ -585,8 +585,38 @@ test('a summary that comes too late, or says nothing, changes nothing', async ()
   practice.main.answers.chatComplete = () => 'OK.'
   answer()
   expect(await page.foldMessages(conversation.id, idOf(opened(page), 0))).toBe(false)
-  expect(opened(page)).not.toHaveProperty('summary')
+  expect(opened(page).summary).toBeUndefined()
   expect(page.getStoreState().summarizing).toEqual({})
+})
+
+test('who goes back before the end of a summary has the one before it, and the last again with the version it was for', async () => {
+  const page = await loadPage()
+  const conversation = await talk(page, 4)
+  const { id } = conversation
+  for (const index of [2, 6]) {
+    practice.main.answers.chatComplete = () => `Summary of what was said before ${index}.`
+    await page.summarizeUpTo(id, idOf(conversation, index))
+  }
+  const summarySent = async () => {
+    if (!page.getStoreState().streaming[id]) await page.sendMessage('go on')
+    await pass()
+    answer(text('well'))
+    await pass()
+    return String(requests().at(-1)?.messages[0]?.content).match(/before (\d)\./)?.[1]
+  }
+  expect(await summarySent()).toBe('6')
+  page.editAndResend(idOf(conversation, 4), 'q3 anew')
+  expect(await summarySent()).toBe('2')
+  page.switchVersion(idOf(conversation, 4), 0)
+  expect(await summarySent()).toBe('6')
+  await page.foldMessages(id, idOf(conversation, 4))
+  expect(await summarySent()).toBe('2')
+  page.dropFold(id, opened(page).folds?.[0]?.id ?? '')
+  expect(await summarySent()).toBe('6')
+  await page.rewindTo(id, idOf(conversation, 4), 'conversation')
+  expect(await summarySent()).toBe('2')
+  page.removeSummary(id)
+  expect(await summarySent()).toBeUndefined()
 })
 
 test('older messages are summarised by themselves once the conversation is long', async () => {

@@ -165,6 +165,20 @@ test('a summary stands for the messages it covers, as long as its last one is th
   expect(build(history, { summary: { ...summary, upTo: 'gone' } }).said).toHaveLength(5)
 })
 
+test('the last answer goes word for word though a summary covers it, and one written anew since until the next summary', () => {
+  const history = [...exchange(1), ...exchange(2), sent('translate that')]
+  const summary = { upTo: history[3]?.id ?? '', text: 'All about two.', count: 4, at: 5, model: 'm' }
+  const { system, said } = build(history, { summary })
+  expect(said).toEqual(['question 2', 'answer 2', 'translate that'])
+  expect(system).toContain('All about two.')
+
+  const later = [...history, answered('Translated.'), sent('thanks')]
+  expect(build(later, { summary }).said).toEqual(['translate that', 'Translated.', 'thanks'])
+  const anew = answered('better')
+  later[3] = { ...anew, id: summary.upTo, variants: anew.variants.map(variant => ({ ...variant, finishedAt: 6 })) }
+  expect(build(later, { summary }).said.slice(0, 2)).toEqual(['question 2', 'better'])
+})
+
 test('folds side by side are all read, before the next question', () => {
   const history = [...exchange(1), ...exchange(2), sent('now')]
   const folds = [0, 2].map(i => ({

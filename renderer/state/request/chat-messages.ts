@@ -2,7 +2,16 @@ import { activeVariant, type Message } from '../../../shared/chat/conversation'
 import { isMediaModel, isPictureModel } from '../../../shared/models/model-kinds'
 import { isPicturePart, type ProviderMessage } from '../../../shared/models/provider-messages'
 import { answerText, mediaAsPlaceholders, noAnswerNote } from './answer-text'
-import { applyFolds, type HistoryMessage, isCompactMode, isFold, keepRecentMessages, summaryPosition } from './history'
+import {
+  applyFolds,
+  type HistoryMessage,
+  isCompactMode,
+  isFold,
+  keepRecentMessages,
+  lastCovered,
+  lastExchange,
+  standingSummary,
+} from './history'
 import { NotedMessages, summaryBlock } from './noted-messages'
 import { reshownMedia } from './reshown-media'
 import { otherModelsNote, type PromptContext, shortModelName, systemSections } from './system-prompt'
@@ -53,15 +62,13 @@ function isRefused(message: HistoryMessage, answer: HistoryMessage | undefined):
 function windowOf(history: Message[], { settings, conversation, modelId, historyCap }: MessagesContext) {
   const folded = applyFolds(history, conversation.folds)
   const compact = isCompactMode(settings) && !isMediaModel(modelId)
-  const covered = compact ? summaryPosition(folded, conversation.summary) : -1
-  const later = folded.slice(covered + 1)
+  const summary = compact ? standingSummary(folded, conversation.summary) : undefined
+  // "Translate that" needs the last answer's own words, though a summary may cover it.
+  const later = folded.slice(Math.min(lastCovered(folded, summary) + 1, lastExchange(folded)))
   const open = later.filter((message, i) => !isRefused(message, message.role === 'user' ? later[i + 1] : message))
   const recent = compact ? keepRecentMessages(open, historyCap) : open.slice(-Math.max(2, settings.contextCount))
   const first = recent.findIndex(({ role }) => role === 'user')
-  return {
-    window: first < 0 ? [] : recent.slice(first),
-    summarised: covered < 0 ? undefined : conversation.summary?.text,
-  }
+  return { window: first < 0 ? [] : recent.slice(first), summarised: summary?.text }
 }
 
 function otherModelNames(window: HistoryMessage[], modelId: string): string[] {

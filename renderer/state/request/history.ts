@@ -3,8 +3,10 @@ import {
   type Conversation,
   type Message,
   type MessageFold,
+  type RunningSummary,
   type SentMessage,
 } from '../../../shared/chat/conversation'
+import { summariesOf } from '../../../shared/chat/running-summary'
 import { estimateTokens } from '../../../shared/models/token-estimate'
 import type { Settings } from '../../../shared/settings/settings'
 import { answerText } from './answer-text'
@@ -37,9 +39,37 @@ export function applyFolds(messages: Message[], folds: MessageFold[] = []): Hist
   return shown
 }
 
-/** Where the last message lies that the running summary covers; -1 without one. */
-export function summaryPosition(messages: HistoryMessage[], summary: Conversation['summary']): number {
-  return summary ? messages.findIndex(({ id }) => id === summary.upTo) : -1
+/** The running summary that counts for these messages: of all that end with one of them, the one that reaches furthest. */
+export function standingSummary(messages: HistoryMessage[], newest?: RunningSummary): RunningSummary | undefined {
+  const all = summariesOf(newest)
+  const last = messages.findLast(({ id }) => all.some(({ upTo }) => upTo === id))
+  return all.find(({ upTo }) => upTo === last?.id)
+}
+
+/** The one that stands in the thread of a conversation. */
+export function shownSummary(conversation: Pick<Conversation, 'messages' | 'folds' | 'summary'>) {
+  return standingSummary(applyFolds(conversation.messages, conversation.folds), conversation.summary)
+}
+
+/** Where the last message lies that it covers; -1 without one. An answer written anew since is not in it. */
+export function lastCovered(messages: HistoryMessage[], summary: RunningSummary | undefined): number {
+  const last = messages.findIndex(({ id }) => id === summary?.upTo)
+  const answer = messages[last]
+  const shown = answer?.role === 'assistant' ? activeVariant(answer) : undefined
+  return summary && (shown?.finishedAt ?? 0) > summary.at ? questionBefore(messages, last) - 1 : last
+}
+
+/** Where the question lies to which the message there belongs. */
+function questionBefore(messages: HistoryMessage[], place: number): number {
+  return messages.findLastIndex(({ role }, i) => i <= place && role === 'user')
+}
+
+/** Where the last exchange begins that has an answer, or a summary in its place. */
+export function lastExchange(messages: HistoryMessage[]): number {
+  const answer = messages.findLastIndex(
+    message => isFold(message) || (message.role === 'assistant' && answerText(activeVariant(message))),
+  )
+  return Math.max(0, questionBefore(messages, answer))
 }
 
 /** Old messages are summarised. Otherwise only the last few are sent. */

@@ -8,7 +8,14 @@ import { updateConversation } from '../conversations/conversation-cache'
 import { modelBeside } from '../models/work-beside'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
-import { applyFolds, type HistoryMessage, isCompactMode, messageTokenCost, summaryPosition } from '../request/history'
+import {
+  applyFolds,
+  type HistoryMessage,
+  isCompactMode,
+  lastCovered,
+  messageTokenCost,
+  standingSummary,
+} from '../request/history'
 import { canSummarise, type Summary, type SummaryJob, summarise } from './summarise'
 import { summarizeLocally } from './summarize-locally'
 
@@ -21,20 +28,19 @@ export async function compactConversation(convId: string): Promise<void> {
   if (compacting[convId] || summarizing[convId] || streaming[convId]) return
   const power = resolvePowerProfile(settings, conversation.power, choice.provider, choice.model)
   const messages = applyFolds(conversation.messages, conversation.folds)
-  const range = pickCompactionRange(messages, conversation.summary, settings, thresholdOf(power, conversation))
+  const previous = standingSummary(messages, conversation.summary)
+  const range = pickCompactionRange(messages, previous, settings, thresholdOf(power, conversation))
   const attempts = attemptsOf(`${convId} ${choice.model.id}`)
   if (!range || attempts.rest-- > 0) return
   setStoreState(state => ({ compacting: { ...state.compacting, [convId]: true } }))
   try {
     const older = messages.slice(range.from, range.to + 1)
     const helper = activeHelperModel(settings, choice.provider, power.mode)
-    const previous = summaryPosition(messages, conversation.summary) < 0 ? undefined : conversation.summary
     let standing = conversation.summary
     const keep = (summary: Summary & { local?: true }, covered: number) => {
       // One that the user has removed or had written meanwhile stands.
       if (getStoreState().cache[convId]?.summary !== standing) return false
-      const count = (previous?.count ?? 0) + covered
-      const stored = storeSummary(convId, { ...summary, count }, range.from + covered - 1, older[covered - 1])
+      const stored = storeSummary(convId, summary, range.from + covered - 1, older[covered - 1])
       if (!stored) return false
       standing = stored
       attempts.failed = 0
@@ -82,7 +88,7 @@ function pickCompactionRange(
   settings: Pick<Settings, 'context'>,
   threshold: number,
 ): { from: number; to: number } | undefined {
-  const from = summaryPosition(messages, summary) + 1
+  const from = lastCovered(messages, summary) + 1
   const total = messages.slice(from).reduce((cost, message) => cost + messageTokenCost(message), 0)
   if (!isCompactMode(settings) || total < threshold) return undefined
   // The newest messages stay as they are: a few at least, and more as far as they are short.
@@ -114,17 +120,18 @@ async function extendSummary(
   return summarise(choice, { ...job, timeoutMs: 240_000 })
 }
 
-/** Drops a summary whose last message is no longer where it was, or where another version of the chat has a longer one. */
+/** Drops a summary whose last message is no longer where it was. */
 function storeSummary(
   convId: string,
-  summary: Omit<RunningSummary, 'upTo' | 'at'>,
+  summary: Summary & { local?: true },
   to: number,
   last: HistoryMessage | undefined,
 ): RunningSummary | undefined {
   const conversation = getStoreState().cache[convId]
   const messages = conversation ? applyFolds(conversation.messages, conversation.folds) : []
-  if (!last || messages[to]?.id !== last.id || summaryPosition(messages, conversation?.summary) > to) return undefined
-  const stored = { upTo: last.id, ...summary, at: Date.now() }
+  if (!conversation || !last || messages[to]?.id !== last.id) return undefined
+  const count = conversation.messages.findIndex(({ id }) => id === last.id) + 1
+  const stored = { upTo: last.id, ...summary, count, at: Date.now(), before: conversation.summary }
   updateConversation(convId, current => ({ ...current, summary: stored }), { save: 'now' })
   return stored
 }

@@ -1,5 +1,6 @@
 import { randomId } from '../../../shared/basics/random-id'
 import type { Conversation } from '../../../shared/chat/conversation'
+import { keepSummaries } from '../../../shared/chat/running-summary'
 import { translate } from '../../../shared/texts/translate'
 import { updateConversation } from '../conversations/conversation-cache'
 import { cleanIpcError } from '../ipc'
@@ -51,9 +52,8 @@ export async function foldMessages(convId: string, msgId: string, note = ''): Pr
   updateConversation(
     convId,
     conversation => ({
-      ...(conversation.summary && covered.has(conversation.summary.upTo)
-        ? without(conversation, 'summary')
-        : conversation),
+      ...conversation,
+      summary: keepSummaries(conversation.summary, upTo => upTo !== last), // the fold has that id now
       folds: [...(conversation.folds ?? []).filter(({ from }) => !covered.has(from)), fold],
     }),
     { save: 'now' },
@@ -75,7 +75,11 @@ export async function summarizeUpTo(convId: string, msgId: string, note = ''): P
   if (now < 1 || messages[now - 1]?.id !== upTo) return false
   updateConversation(
     convId,
-    conversation => ({ ...conversation, summary: { upTo, ...summary, count: now, at: Date.now() } }),
+    conversation => {
+      const later = new Set(conversation.messages.slice(now).map(({ id }) => id))
+      const earlier = keepSummaries(conversation.summary, id => !later.has(id)) // this one is to count here
+      return { ...conversation, summary: { upTo, ...summary, count: now, at: Date.now(), before: earlier } }
+    },
     { save: 'now' },
   )
   showToast(translate('前 {0} 条消息已总结成摘要', now), 'success')

@@ -355,14 +355,18 @@ test('a branch ends before the message to edit and has copies of all files', asy
   const [one, two, three] = messages
   const summaryTo = (message = one) => ({ upTo: message?.id ?? '', text: '', count: 1, at: 0, model: '' })
   store.saveConversation(
-    conversation('chat', { messages, pinned: true, summary: summaryTo(three), learnedUpTo: three?.id }),
+    conversation('chat', {
+      ...{ messages, pinned: true, learnedUpTo: three?.id },
+      summary: { ...summaryTo(three), before: { ...summaryTo(two), before: summaryTo(one) } },
+    }),
   )
 
   const branch = await store.branchConversation('chat', two?.id ?? '')
   store.deleteConversation('chat')
   expect(branch?.text).toBe('two')
   expect(branch?.conv).toMatchObject({ title: 'chat（分支）', titleLocked: true, learnedUpTo: one?.id })
-  expect([branch?.conv.messages.length, branch?.conv.summary, branch?.conv.pinned]).toEqual([1, undefined, undefined])
+  expect([branch?.conv.messages.length, branch?.conv.pinned]).toEqual([1, undefined])
+  expect(branch?.conv.summary).toEqual(summaryTo(one))
   expect(branch?.conv.messages[0]).not.toHaveProperty('versions')
   const copy = branch?.atts[0]?.file ?? ''
   expect([copy === file, existsSync(join(dir, 'attachments', file))]).toEqual([false, false])
