@@ -43,7 +43,7 @@ export function attachmentsNamedByUser(messages: Message[]): Set<string> {
 }
 
 /** Files stored for a message's attachments. */
-export function filesSentWith(message: Message): string[] {
+function filesSentWith(message: Message): string[] {
   const attachments = message.role === 'user' ? message.attachments : undefined
   return (attachments ?? []).flatMap(({ file, mask }) => [file, mask].filter(name => name !== undefined))
 }

@@ -3,12 +3,7 @@ import { readFile } from 'node:fs/promises'
 import type { ConversationBranch } from '../../../../shared/channels/conversations'
 import { type Conversation, type Message, withoutVersions } from '../../../../shared/chat/conversation'
 import { withFirst } from '../../../../shared/chat/first-messages'
-import {
-  attachmentsIn,
-  attachmentsNamedByUser,
-  filesSentWith,
-  renameAttachments,
-} from '../../../../shared/chat/stored-files'
+import { attachmentsNamedByUser, attachmentsOf, renameAttachments } from '../../../../shared/chat/stored-files'
 import { translate } from '../../../../shared/texts/translate'
 import { isFile } from '../../disk/look'
 import type { AttachmentStore } from '../attachments/attachment-store'
@@ -33,9 +28,8 @@ export async function branchOf(
 }
 
 /** An imported conversation that has gone another way than the one that is here, as a second one. */
-export async function besideItsOrigin(conversation: Conversation, store: AttachmentStore): Promise<Conversation> {
-  const messages = await withOwnFiles(conversation.messages, store)
-  return { ...conversation, messages, title: translate('{0}（分支）', conversation.title), titleLocked: true }
+export function besideItsOrigin(conversation: Conversation): Conversation {
+  return { ...conversation, title: translate('{0}（分支）', conversation.title), titleLocked: true }
 }
 
 function goOnFrom(conversation: Conversation, messages: Message[]): Conversation {
@@ -54,13 +48,20 @@ function goOnFrom(conversation: Conversation, messages: Message[]): Conversation
   }
 }
 
-async function withOwnFiles(messages: Message[], store: AttachmentStore): Promise<Message[]> {
-  const text = JSON.stringify(messages)
-  const notTheirs = attachmentsNamedByUser(messages)
-  const files = [...attachmentsIn(text), ...messages.flatMap(filesSentWith)].filter(name => !notTheirs.has(name))
-  const copies = await copiesOf(new Set(files), store)
+/**
+ * Messages that name copies of those files that would go with them, though another conversation has them, too. `former`:
+ * an earlier state of the same conversation, whose files it keeps.
+ */
+export async function withOwnFiles(
+  messages: Message[],
+  store: AttachmentStore,
+  former: Message[] = [],
+): Promise<Message[]> {
+  const others = new Set([...attachmentsNamedByUser(messages), ...attachmentsOf(former)])
+  const copies = await copiesOf(new Set(attachmentsOf(messages).filter(name => !others.has(name))), store)
+  if (copies.size === 0) return messages
   const copyOf = (name: string) => copies.get(name) ?? name // one that is gone stays named as it is
-  return JSON.parse(text, (key, value) => {
+  return JSON.parse(JSON.stringify(messages), (key, value) => {
     if (typeof value !== 'string') return value
     return key === 'file' || key === 'mask' ? copyOf(value) : renameAttachments(value, copyOf)
   })

@@ -304,6 +304,43 @@ test('a chat that went on here and elsewhere is there twice after an import, how
   expect(existsSync(join(dir, 'attachments', file))).toBe(true)
 })
 
+test('an import replaces no words of the user, unless they are among the versions of an edited message', async () => {
+  const { store } = open()
+  const [first, answer] = [newSentMessage({ text: 'Hi' }), newAnswerMessage('m', 'p')]
+  const said = (text: string, updatedAt: number, versions?: [typeof first][]) =>
+    conversation('chat', { updatedAt, messages: [{ ...first, text, ...(versions && { versions }) }, answer] })
+  const words = () => store.listConversations().map(({ id }) => store.getConversation(id)?.messages[0])
+  store.saveConversation(said('Hi', 1))
+  expect(await store.importAll([said('Hello', 2, [[first]])])).toBe(1)
+  expect(words()).toMatchObject([{ text: 'Hello' }])
+  const came = [await store.importAll([said('Good day', 3)]), await store.importAll([said('Good day', 3)])]
+  expect([came, words()]).toMatchObject([
+    [1, 0],
+    [{ text: 'Good day' }, { text: 'Hello' }],
+  ])
+})
+
+test('a chat that is imported loses no picture with another that names the same, nor does that one', async () => {
+  const { store, attachments } = open()
+  const file = await attachments.saveAttachment('a.png', new Uint8Array(4))
+  const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file } as const
+  const messages = [newSentMessage({ text: 'Look', attachments: [attachment] }), newAnswerMessage('m', 'p')]
+  const more = [...messages, newSentMessage({ text: 'Again' })]
+  store.saveConversation(conversation('first', { messages }))
+  await store.importAll([
+    conversation('branch', { messages }),
+    conversation('first', { messages: more, updatedAt: 2 }),
+    conversation('branch', { messages: more, updatedAt: 2 }),
+  ])
+  const fileOf = (id: string) => JSON.stringify(store.getConversation(id)).match(/"file":"([^"]+)/)?.[1] ?? ''
+  expect(fileOf('first')).toBe(file)
+  store.deleteConversation('branch')
+  expect(existsSync(join(dir, 'attachments', file))).toBe(true)
+  await store.importAll([conversation('branch', { messages })])
+  store.deleteConversation('first')
+  expect(existsSync(join(dir, 'attachments', fileOf('branch')))).toBe(true)
+})
+
 test('an import leaves a damaged file as it is, for whoever can still rescue its text, and comes beside it once', async () => {
   const { store } = open()
   const path = join(dir, 'conversations/chat.json')

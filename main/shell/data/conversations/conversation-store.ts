@@ -18,7 +18,7 @@ import { Signal } from '../../signal'
 import type { AttachmentStore } from '../attachments/attachment-store'
 import { BackgroundWriter } from '../writing/background-writer'
 import { readJsonFile, writeFileAtomic } from '../writing/files'
-import { besideItsOrigin, branchOf } from './conversation-branch'
+import { besideItsOrigin, branchOf, withOwnFiles } from './conversation-branch'
 import { ConversationIndex } from './conversation-index'
 import { isLaterState, missingIn } from './conversation-states'
 import { ConversationStatistics } from './conversation-stats'
@@ -194,7 +194,7 @@ export class ConversationStore {
   private async importOne(conversation: Conversation, isApart = false): Promise<boolean> {
     // Of a damaged one nothing is known: whatever comes differs from it.
     const unknown = { ...conversation, messages: [], updatedAt: Number.POSITIVE_INFINITY }
-    const here = this.getConversation(conversation.id) ?? (this.damagedFile(conversation.id) && unknown)
+    const here = this.getConversation(conversation.id) ?? (this.damagedFile(conversation.id) ? unknown : undefined)
     if (here && !isLaterState(conversation, here)) {
       const idsBeside = missingIn(here, conversation).map(said => shortDigest(`${conversation.id} ${said}`, 20))
       // Under one of them lies what an earlier import has left, also if more was cut since.
@@ -202,7 +202,9 @@ export class ConversationStore {
       return id !== undefined && this.importOne({ ...conversation, id }, true)
     }
     this.deleted.delete(conversation.id)
-    this.saveConversation(isApart ? await besideItsOrigin(conversation, this.attachments) : conversation)
+    // An export may hold branches that name the files of the chat from which they came.
+    const messages = await withOwnFiles(conversation.messages, this.attachments, here?.messages)
+    this.saveConversation({ ...(isApart ? besideItsOrigin(conversation) : conversation), messages })
     return true
   }
 
