@@ -21,7 +21,7 @@ import { bringIn, mayUse, offersTool } from './tool-offers'
  */
 export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: boolean): Promise<ToolResult> {
   const { id, name, arguments: args } = call
-  const isRepeat = !turn.repeats.allows(call)
+  const isRepeat = !turn.repeats.allows(call, turn.messages)
   turn.calledTools.add(name)
   turn.measureLimits()
   turn.emit({ type: 'tool_start', id, name, args })

@@ -1,22 +1,30 @@
 import { expect, test } from 'vitest'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import { dropEarliestMessages, foldOldToolResults, thinScreenshots } from './folding'
+import { dropEarliestMessages, foldOldToolResults, isFolded, thinScreenshots } from './folding'
 
 const result = (content: string): ProviderMessage => ({ role: 'tool', tool_call_id: 'call', content })
 const user = (content: string): ProviderMessage => ({ role: 'user', content })
 const assistant = (content: string): ProviderMessage => ({ role: 'assistant', content })
 const sizes = (messages: ProviderMessage[]) => messages.map(message => String(message.content).length)
 
-test('old tool results are cut once all together pass the budget, the two newest never', () => {
+const calls: ProviderMessage = {
+  role: 'assistant',
+  content: null,
+  tool_calls: [{ id: 'call', type: 'function', function: { name: 'look', arguments: '' } }],
+}
+
+test('tool results that the model has read are cut once all together pass the budget, the two newest never', () => {
   const long = 'word '.repeat(20_000)
   const short = 'x'.repeat(1600)
-  expect(sizes(foldOldToolResults([result(long), result(long)]))).toEqual([100_000, 100_000])
-  expect(sizes(foldOldToolResults([result(long), result('x')], 40_000, 1))).toEqual([100_000, 1])
-  const folded = foldOldToolResults([result(long), result(short), result(`${short}x`), result(long), result('x')])
+  const read = [result(long), result(short), result(`${short}x`), result(long)]
+  const folded = foldOldToolResults([...read, calls, result('x')])
   expect(sizes(folded).slice(1, 2)).toEqual([1600])
   expect(folded[0]?.content).toMatch(/^(word ){200}\n…\n\[Tavrin: to save context/)
-  expect(sizes(folded).slice(3)).toEqual([100_000, 1])
+  expect(folded.slice(3)).toEqual([result(long), calls, result('x')])
   expect(foldOldToolResults(folded, 0)).toEqual(folded)
+  const unread = [calls, ...read, user('[Tavrin: news]')]
+  expect(foldOldToolResults([result(long), ...unread]).slice(1)).toEqual(unread)
+  expect(foldOldToolResults(unread, 0, 1).filter(isFolded)).toHaveLength(2)
 })
 
 test('of more than ten screenshots the newest three stay, wherever they are kept', () => {

@@ -12,8 +12,9 @@ import { log } from '../../shell'
 
 export const defaultFoldBudget = 40_000
 
+/** For the results of all tools: an agent would be paid for once more, and a command could delete once more. */
 const foldMarker =
-  '[Tavrin: to save context, the rest of this earlier tool result was folded away. Call the tool again if you need those details.]'
+  '[Tavrin: to save context, the rest of this earlier tool result was folded away. If you need it, read a file, page or search again by the same call, and the report of a sub-agent or workflow with task_output. Run a command again for its output only if it changes nothing, and repeat no other call for it.]'
 const foldedAbove = 1600
 const foldedTo = 1000
 
@@ -21,7 +22,7 @@ const foldedTo = 1000
 export function foldOldToolResults(
   messages: readonly ProviderMessage[],
   budget = defaultFoldBudget,
-  keep = 2,
+  keep = Math.max(2, countUnread(messages)),
 ): ProviderMessage[] {
   const results = messages.filter(isTextResult)
   const before = sizeOf(results)
@@ -31,6 +32,12 @@ export function foldOldToolResults(
   const after = sizeOf(folded.filter(isTextResult))
   if (after < before) log('folded older tool results:', before, '→', after, 'tokens')
   return folded
+}
+
+/** The model has yet to read what its last calls have brought, however many they were. */
+function countUnread(messages: readonly ProviderMessage[]): number {
+  const lastCalls = messages.findLastIndex(message => message.role === 'assistant' && message.tool_calls?.length)
+  return messages.slice(lastCalls + 1).filter(isTextResult).length
 }
 
 const screenshotsAllowed = 10
@@ -151,14 +158,12 @@ function sizeOf(results: { content: string }[]): number {
 }
 
 function fold(message: ProviderMessage): ProviderMessage {
-  if (
-    !isTextResult(message) ||
-    message.content.length <= foldedAbove ||
-    message.content.endsWith(ownNote(foldMarker))
-  ) {
-    return message
-  }
+  if (!isTextResult(message) || message.content.length <= foldedAbove || isFolded(message)) return message
   return { ...message, content: `${message.content.slice(0, foldedTo)}\n…\n${ownNote(foldMarker)}` }
+}
+
+export function isFolded({ content }: ProviderMessage): boolean {
+  return typeof content === 'string' && content.endsWith(ownNote(foldMarker))
 }
 
 function isScreenshot(part: ContentPart): boolean {

@@ -9,6 +9,7 @@ import { estimateTokens } from '../../../shared/models/token-estimate'
 import type { PowerLimits } from '../../../shared/settings/power'
 import { planTools } from '../calls/plan-tool'
 import { type Chat, familyOf, startChat, textIn } from '../engine.fixture'
+import type { ToolRun } from '../tool-family'
 
 const power: PowerLimits = { mode: 'save', window: 100_000, foldAt: 40_000, steps: 8, workSteps: 40, budget: 0 }
 const noticesIn = (events: ChatEvent[]) => events.flatMap(event => (event.type === 'notice' ? event.message : []))
@@ -273,13 +274,18 @@ test('tools may send a finished answer back, twice at most', async () => {
   expect(reviews).toBe(2)
 })
 
-test('long work folds its older results away', async () => {
-  const look = () => ({ ok: true, text: 'word '.repeat(30_000), meta: { kind: 'fs' } })
-  const chat = await startChat({ families: [familyOf({ look })] })
-  await chat.ask(`${rounds(3)} #then #say Ok.`)
-  const sizes = (chat.service.requests[3]?.body.messages ?? []).flatMap((message: ProviderMessage) =>
-    message.role === 'tool' ? [String(message.content).length] : [],
+test('the model reads all that it asked for at once; what was folded since it can read again, but not for ever', async () => {
+  const read_file = ({ text }: ToolRun) => ({ ok: true, text: text + 'word '.repeat(9000), meta: { kind: 'fs' } })
+  const chat = await startChat({ families: [familyOf({ read_file, web_search: null })] })
+  const five = [1, 2, 3, 4, 5].map(at => `#call read_file {"path":"${at}"}`).join(' ')
+  const again = `${five} #then #call web_search {} #call web_search {"page":2} #then `
+  await chat.ask(`${again.repeat(2)}${five} #then #say Ok.`)
+  const whole = chat.service.requests.map(
+    ({ body }) =>
+      body.messages.filter(({ role, content }) => role === 'tool' && String(content).length > 45_000).length,
   )
-  expect(sizes[0]).toBeLessThan(1200)
-  expect(sizes.slice(1)).toEqual([150_000, 150_000])
+  expect(whole).toEqual([0, 5, 0, 5, 0, 5])
+
+  const events = await chat.ask(`${`${five} #then `.repeat(9)}#say Ok.`)
+  expect(noticesIn(events)).toEqual([expect.stringMatching(/^模型在反复执行同样的操作/)])
 })
