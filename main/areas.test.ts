@@ -5,6 +5,7 @@ import { facts } from '../desktop'
 import { FakePlatform } from '../desktop/fake'
 import { createNet } from '../desktop/net/client'
 import { Routes, straight } from '../desktop/net/routes'
+import { escapeForPattern } from '../shared/basics/values'
 import { pageRequests } from '../shared/channels'
 import type { ChatRequest } from '../shared/chat/chat'
 import type { WorkspaceSettings } from '../shared/settings/settings'
@@ -15,6 +16,7 @@ import { scripted } from './chat/engine.fixture'
 import { everydayRequests } from './everyday-requests.fixture'
 import { openStores } from './shell'
 import { openFrame } from './shell/frame'
+import { pageRule } from './web'
 
 /** The whole main process on a desktop in memory. */
 function openProgram(platform = new FakePlatform(), dataDir = join(folderOf(), 'data')) {
@@ -143,8 +145,24 @@ test('a turn that needs everything gets the tools and texts of all areas, in the
     monitor agent task_output stop_task send_message task_create task_update task_list task_get workflow
     cron_create cron_list cron_delete scheduled_task_create scheduled_task_list scheduled_task_update`.split(/\s+/),
   )
-  const texts = ['<project_instructions', '<user_memory>', 'About tools:', '<skills>', 'paper.pdf', '<computer>']
-  expect(textsIn(body, 'system')[0]).toMatch(new RegExp(texts.join('.*'), 's'))
+  const texts = [
+    '<project_instructions',
+    '<user_memory>',
+    'About tools:',
+    pageRule,
+    '<skills>',
+    'paper.pdf',
+    '<computer>',
+  ]
+  expect(textsIn(body, 'system')[0]).toMatch(new RegExp(texts.map(escapeForPattern).join('.*'), 's'))
+})
+
+test('agents of every kind are told that pages give no orders', async () => {
+  const { service } = await afterTurn(
+    `${agent('Reader', '#say Read.')} ${agent('Scout', '#say Seen.', { subagent_type: 'Explore' })} #then #say Done.`,
+  )
+  const told = service.requests.map(({ body }) => textsIn(body, 'system')[0])
+  expect(told).toEqual(Array(4).fill(expect.stringContaining(pageRule)))
 })
 
 test('a deleted conversation ends its work in every area and leaves nothing behind', async () => {

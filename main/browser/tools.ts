@@ -6,7 +6,7 @@ import { modeOf } from '../../shared/tools/leave'
 import type { ToolResult } from '../../shared/tools/tool'
 import type { ToolFamily, ToolRun, Turn } from '../chat'
 import type { Program } from '../shell'
-import type { Nearby } from '../web'
+import { type Nearby, pageRule } from '../web'
 import type { BrowserTabs } from './tabs/tabs'
 import { browserToolDefinition } from './tool/definition'
 
@@ -37,6 +37,7 @@ export function browserTools(
       let calls = 0
       return {
         tools: [browserToolDefinition(vision)],
+        guidance: { web: pageRule },
         repeatable: true,
         async run(call) {
           const holder = turn.claimResource('browser')

@@ -72,6 +72,7 @@ export interface SentLook {
 
 /** The topics of the system message, in their order there. */
 export const guidanceTopics = [
+  'web',
   'mcp',
   'skills',
   'media',

@@ -2,6 +2,7 @@ import type { ToolFamily, ToolRun, Turn } from '../chat'
 import { type LocalModels, normalizeBaseUrl, noServerToolsHosts, serverWebTools } from '../models'
 import type { Program } from '../shell'
 import { pageReaderFor } from './notes/page-reader'
+import { pageRule } from './page-rule'
 import { readWebPage } from './reading/read-web-page'
 import { runWebTool, webToolNames } from './run-web-tool'
 import { searchWeb } from './search/search-web'
@@ -23,6 +24,7 @@ export function webTools(program: Program, web: Web, local: LocalModels): ToolFa
       const options = { notes: reader !== null, full: reading.full, results, browser }
       return {
         tools: serviceSearches(turn) ? serverWebTools(reading.full) : webToolDefs(options),
+        guidance: { web: pageRule },
         run(call) {
           if (call.name === 'web_search') reader?.warm() // pages will follow
           return runWebTool(call, { ...contextOf(program, web, turn, call), reader, show: meta => call.show(meta) })
