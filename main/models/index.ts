@@ -38,6 +38,7 @@ export {
   withAnswersToResults,
   withOwnThoughts,
   withoutBoundThoughts,
+  withoutUserNote,
   withPlainCallIds,
 } from './messages'
 export { streamMessages } from './messages-api/messages'

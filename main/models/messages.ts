@@ -127,6 +127,16 @@ export function appendUserNote(messages: readonly ProviderMessage[], note: strin
   return appendUserText(messages, note, { _tavrin: true })
 }
 
+/** Takes back what `appendUserNote` has told. */
+export function withoutUserNote(messages: ProviderMessage[], note: string): ProviderMessage[] {
+  return messages.flatMap(message => {
+    if (message.role !== 'user' || typeof message.content !== 'string') return [message]
+    if (message.content === note) return []
+    const content = message.content.replace(`\n\n${note}`, '').replace(`${note}\n\n`, '')
+    return content === message.content ? [message] : [{ ...message, content }]
+  })
+}
+
 /** Two messages of the user in a row are refused by some services. `marks` are for a message that has to be a new one. */
 export function appendUserText(
   messages: readonly ProviderMessage[],

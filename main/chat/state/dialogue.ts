@@ -1,5 +1,5 @@
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import { appendSystemText, appendUserNote, replaceSystemText } from '../../models'
+import { appendSystemText, appendUserNote, replaceSystemText, withoutUserNote } from '../../models'
 import { dropEarliestMessages, foldOldToolResults, shortenLongTexts, thinScreenshots } from './folding'
 
 /**
@@ -11,6 +11,7 @@ export class Dialogue {
   private start = 0
   /** The text of the last plain answer, until it has its place among the messages. */
   answer = ''
+  private readonly passing: string[] = []
 
   constructor(messages: ProviderMessage[]) {
     this.list = messages
@@ -49,6 +50,17 @@ export class Dialogue {
   /** Tells the model something on the program's behalf. */
   addNote(note: string): void {
     this.list = appendUserNote(this.list, note)
+  }
+
+  /** Tells it what no longer holds when the work goes on later. */
+  addPassingNote(note: string): void {
+    this.passing.push(note)
+    this.addNote(note)
+  }
+
+  /** The messages for when the work goes on later. */
+  get lasting(): ProviderMessage[] {
+    return this.passing.reduce(withoutUserNote, this.list)
   }
 
   addSystemText(text: string): void {

@@ -34,7 +34,7 @@ export function saveBeginning(turn: RunningTurn): void {
 
 /** Keeps what the turn would need to go on after a restart. `step` is the one to run next. */
 export function saveProgress(turn: RunningTurn, step: number, now = false, left?: 'failure'): void {
-  const { messages, taskStart } = turn.dialogue
+  const { lasting: messages, taskStart } = turn.dialogue
   if (turn.sub) {
     turn.sub.save?.(messages, now)
     return
@@ -50,9 +50,9 @@ function save(turn: RunningTurn, progress: Progress, now = false): void {
   if (checkpoint) turn.engine.program.checkpoints.save(checkpoint, now)
 }
 
-/** The user has stopped it, but may say next: "Do it after all, only change this". */
+/** The user, or a limit, has stopped it, but they may say next: "Do it after all, only change this". */
 export function keepStoppedTask(turn: RunningTurn): void {
-  const { messages, taskStart } = turn.dialogue
+  const { lasting: messages, taskStart } = turn.dialogue
   const checkpoint = turn.sub ? null : checkpointOf(turn, { step: turn.step, messages, taskStart })
   if (checkpoint) turn.engine.program.checkpoints.setAside(checkpoint)
 }

@@ -160,7 +160,7 @@ test('a task asks before it costs more than allowed, and goes on as the user say
   const request = { power: { ...power, budget: 10 } }
   const declined = await answerBudget(await chat.send(`${rounds(1)} #then #say No.`, request), 'deny')
   expect(textIn(declined)).toBe('')
-  expect(declined.at(-1)?.type).toBe('done')
+  expect(declined.at(-1)?.type).toBe('aborted')
   const allowed = await answerBudget(await chat.send(`${rounds(3)} #then #say Yes.`, request), 'session')
   expect(allowed.filter(event => event.type === 'tool_wait')).toHaveLength(1)
   expect(textIn(allowed)).toBe('Yes.')

@@ -17,6 +17,7 @@ import {
 } from '../../models'
 import { mayWork, offeredTools, usableTools } from '../calls/tool-offers'
 import { withLargeFiles } from '../media/attachments'
+import { keepStoppedTask } from '../state/resume'
 import { perTurn, type RunningTurn } from '../state/running-turn'
 import type { ModelStep } from '../state/turn-course'
 import { startQuietWatchdog } from './quiet-watchdog'
@@ -35,7 +36,8 @@ export function openStep(turn: RunningTurn): ModelStep {
   const lastRound = lastRoundOf(turn)
   if (isCapped && tools.length === 0 && !lastRound.told) {
     lastRound.told = true
-    turn.dialogue.addNote(ownNote(lastRoundNote))
+    turn.dialogue.addPassingNote(ownNote(lastRoundNote))
+    keepStoppedTask(turn) // "Go on", the user may say
     if (!turn.sub) turn.emit({ type: 'capped', steps: turn.step })
   }
   return {

@@ -61,7 +61,7 @@ function answerFromWhatIsThere(turn: RunningTurn, window: number): void {
     )
     return
   }
-  turn.dialogue.addNote(
+  turn.dialogue.addPassingNote(
     ownNote(
       '[Tavrin: your context window is nearly full. No more tool calls: answer now from what you have found so far, and say what is still open.]',
     ),

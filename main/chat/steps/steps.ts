@@ -59,7 +59,7 @@ async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {
   if (end.type === 'error' && end.kind === 'empty') keepFailedTask(turn, '') // at its last step it was still at work
   if (end.type === 'done') {
     turn.dialogue.keepAnswer()
-    turn.sub?.keep(turn.messages)
+    turn.sub?.keep(turn.dialogue.lasting)
     if (!turn.sub) engine.notes.used(turn.request)
   }
   return end

@@ -28,24 +28,21 @@ export async function checkBudget(turn: RunningTurn): Promise<TurnEnd | null> {
 const lastAnswerNote =
   '[Tavrin: the task has used up its tokens, so this is your last answer. Hand in your result now from what you have found so far, and say what is still open.]'
 
-/** An agent that has worked in this round still gives its answer: whoever asked for its work would have paid for nothing. */
+/**
+ * The main turn ends as if the user had stopped it, so that their next message finds what was done. An agent that has worked
+ * in this round still gives its answer: whoever asked for its work would have paid for nothing.
+ */
 function endWithout(turn: RunningTurn): TurnEnd | null {
-  const { ledger, sub } = turn
+  const { sub } = turn
   sub?.agent.round.end('tokens')
   if (sub && turn.step > 0) {
     turn.answerNow = true
-    turn.dialogue.addNote(ownNote(lastAnswerNote))
+    turn.dialogue.addPassingNote(ownNote(lastAnswerNote))
     turn.notice(translate('任务用到了单次任务上限，先按已有的结果交回报告'))
     return null
   }
-  turn.notice(
-    sub
-      ? translate('任务用到了单次任务上限，它先停在这里')
-      : translate(
-          '已按你的选择停下（这个任务共用了约 {0} tokens）。可以在「设置 → 对话」里调整单次任务上限。',
-          formatCount(ledger.spent),
-        ),
-  )
+  if (!sub) return { type: 'aborted' } // the card tells why
+  turn.notice(translate('任务用到了单次任务上限，它先停在这里'))
   return { type: 'done' }
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
+import type { PowerLimits } from '../../../shared/settings/power'
 import { type Chat, familyOf, startChat } from '../engine.fixture'
 
 const log = 'GET /faq.html [37]\n'.repeat(300)
@@ -54,12 +55,31 @@ test('so it has after a failure, when the user says something else than to go on
   expect(chat.service.requests.at(-1)?.body.messages[2]).toMatchObject({ role: 'tool', content: log })
 })
 
+const power: PowerLimits = { mode: 'save', window: 100_000, foldAt: 0, steps: 8, workSteps: 8, budget: 0 }
+
+test('so it has after a No to more tokens, and after the last step with tools', async () => {
+  const chat = await startChat({ families })
+  const told = async () => {
+    await chat.ask('', { ...next, requestId: `after ${chat.service.requests.length}` })
+    return chat.service.requests.at(-1)?.body.messages.slice(2)
+  }
+  const last = { role: 'user', content: expect.stringMatching(/^Without/) }
+  const id = await chat.send('#call read_file {}', { power: { ...power, budget: 10 } })
+  const [card] = (await chat.until(id, ({ type }) => type === 'tool_wait')).slice(-1)
+  await chat.page.invoke('tool:approve', id, card && 'id' in card ? card.id : '', 'deny')
+  await chat.until(id)
+  expect(await told()).toMatchObject([{ role: 'tool', content: log }, last])
+
+  await chat.ask('#call read_file {} #then #say So far.', { power: { ...power, steps: 1 } })
+  expect(chat.service.requests.at(-1)?.body.messages.at(-1)?.content).toMatch(/No more tool calls/)
+  expect(await told()).toMatchObject([{ role: 'tool', content: log }, last])
+})
+
 test('where there is little room, long results are folded, and with still less only the record stays', async () => {
   const chat = await startChat({ families })
   await stopped(chat)
   const told = async (window: number) => {
-    const power = { mode: 'save', foldAt: 0, steps: 8, workSteps: 8, budget: 0, window } as const
-    await chat.ask('', { ...next, requestId: `${window}`, power })
+    await chat.ask('', { ...next, requestId: `${window}`, power: { ...power, window } })
     return chat.service.requests.at(-1)?.body.messages.map(({ content }) => content)
   }
   expect((await told(2500))?.[2]).toMatch(/^GET.*was folded away/s)

@@ -174,5 +174,7 @@ function CappedMark({ steps, canGoOn }: { steps: number; canGoOn: boolean }) {
 function StoppedMark({ variant, msgId, isLast }: { variant: MessageVariant; msgId: string; isLast: boolean }) {
   const task = useStore(({ resumable }) => lookUp(resumable, variant.id))
   if (variant.interrupted && task && isLast) return <ResumeBar msgId={msgId} variantId={variant.id} step={task.step} />
+  const last = variant.parts.at(-1)
+  if (last?.type === 'tool' && last.name === 'budget_check' && last.status === 'denied') return null // its card tells it
   return <p className="stopped-mark">{translate(variant.interrupted ? 'Tavrin 关闭时中断了' : '已停止生成')}</p>
 }

@@ -31,7 +31,12 @@ export const TokenBudgetNote = memo(function TokenBudgetNote({ part }: { part: T
   return (
     <p className="aside-line">
       <TokensIcon />
-      {translate(part.status === 'denied' ? '用了约 {0} tokens，已按你的选择停下' : '用了约 {0} tokens，已继续', spent)}
+      {translate(
+        part.status === 'denied'
+          ? '已按你的选择停下（这个任务共用了约 {0} tokens）。可以在「设置 → 对话」里调整单次任务上限。'
+          : '用了约 {0} tokens，已继续',
+        spent,
+      )}
     </p>
   )
 })

@@ -463,7 +463,9 @@ test('until more is done, an answer that broke off is to get its steps back, wit
     ...[cut('run_command', { kind: 'cmd', command: 'make', output: 'a [1\nb' }, 'error'), 'So far'],
   ]
   const stopped = answered(...parts)
-  const half = { ...stopped, variants: stopped.variants.map(one => ({ ...one, status: 'stopped' })) } as Message
+  const ended = (end: object) =>
+    ({ ...stopped, variants: stopped.variants.map(one => ({ ...one, ...end })) }) as Message
+  let half = ended({ status: 'stopped' })
   const marksOf = (...since: Message[]) => {
     const history = [sent('report'), half, ...since, sent('do it after all')]
     return buildChatMessages(history, turnWith(history)).flatMap(one => ('_unfinished' in one ? one._unfinished : []))
@@ -480,6 +482,8 @@ test('until more is done, an answer that broke off is to get its steps back, wit
   expect(marksOf()).toEqual([mark])
   expect(marksOf(sent('why a PDF?'), answered('To print it.'))).toEqual([mark])
   expect(marksOf(sent('look'), answered(call('read_file'), 'Seen.'))).toEqual([])
+  half = ended({ capped: 8 })
+  expect(marksOf()).toEqual([mark])
 })
 
 test.each([{}, { interrupted: true }])(

@@ -105,7 +105,7 @@ function whatWasSaid(window: HistoryMessage[], flags: TurnFlags): ProviderMessag
 /** It came to its end, and was more than talk. */
 function hasWorked(message: HistoryMessage): boolean {
   const answer = message.role === 'assistant' ? activeVariant(message) : undefined
-  return answer?.status === 'done' && answer.parts.some(({ type }) => type === 'tool')
+  return answer?.status === 'done' && !answer.capped && answer.parts.some(({ type }) => type === 'tool')
 }
 
 function notedMessages(window: HistoryMessage[], { flags, answer }: MessagesContext): ProviderMessage[] {

@@ -64,7 +64,8 @@ export class NotedMessages {
     const isStopped = variant.status === 'stopped' && !variant.interrupted
     this.end = [isStopped && 'the user had stopped you', isBrokenOff(variant) && goesOn]
     const instead = isStopped ? translate('[用户停下了这一轮]') : turnActivityNote(variant).trim() || noAnswerNote()
-    const unfinished = isLatestWork && variant.status !== 'done' && { _unfinished: unfinishedAnswer(variant) }
+    const isUnfinished = variant.status !== 'done' || variant.capped !== undefined
+    const unfinished = isLatestWork && isUnfinished && { _unfinished: unfinishedAnswer(variant) }
     this.messages.push({ role: 'assistant', content: text || instead, ...unfinished })
     this.pending = { fold: this.pending.fold, note: honestyNote(variant), media: this.shownAgain.get(message.id) }
   }
