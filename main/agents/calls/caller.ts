@@ -84,7 +84,7 @@ export class Caller {
   reach(run: AgentRun, text: string): 'read' | 'woken' | null {
     const { services, sender, address, turn } = this
     run.terms = narrowest(run.terms, termsOf(turn))
-    return services.registry.reach(run, { from: sender, text: asData(text) }, address, turn.ledger)
+    return services.registry.reach(run, { from: sender, text: asData(text), turn }, address, turn.ledger)
   }
 
   /** An agent that only waits gives its place away meanwhile: those it waits for may need it. */

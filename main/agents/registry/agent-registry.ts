@@ -1,12 +1,12 @@
 import { type AgentNote, type AgentsState, isAtWork } from '../../../shared/agents'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { within } from '../../../shared/pacing/within'
-import type { AgentMail, TokenLedger, TurnAgent } from '../../chat'
+import type { TokenLedger, TurnAgent } from '../../chat'
 import { isInsideFolders, Signal } from '../../shell'
 import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
 import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
 import { AgentGate } from './agent-gate'
-import type { AgentRun } from './agent-run'
+import type { AgentRun, PassedMail } from './agent-run'
 import { isWork, type NewsStore } from './news-store'
 import { NoteQueue } from './note-queue'
 import { toAgentView, toShellTaskView } from './task-views'
@@ -169,7 +169,7 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   /** An agent at work reads a message before its next step; another goes on with it. Null when it can't. */
-  reach(run: AgentRun, mail: AgentMail, replyTo: string, ledger: TokenLedger): 'read' | 'woken' | null {
+  reach(run: AgentRun, mail: PassedMail, replyTo: string, ledger: TokenLedger): 'read' | 'woken' | null {
     run.ledger = ledger
     if (!isAtWork(run)) return run.resume?.(mail, replyTo) ? 'woken' : null
     run.inbox.push(mail)

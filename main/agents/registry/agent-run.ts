@@ -1,6 +1,6 @@
 import type { AgentCall, AgentStatus } from '../../../shared/agents'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import type { AgentMail, TurnAgent } from '../../chat'
+import type { AgentMail, Turn, TurnAgent } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
 import type { Stopper } from '../../workspace'
 import type { Round } from './round'
@@ -36,7 +36,7 @@ export interface AgentRun extends TurnAgent, Readonly<Pick<SavedAgentRun, 'model
   /** Sends it to the background; present only while its caller waits. */
   detach?(): void
   /** Starts a further round with a message. */
-  resume?(mail: AgentMail, replyTo: string): boolean
+  resume?(mail: PassedMail, replyTo: string): boolean
   /** Stops it between its rounds. A teammate leaves the team. */
   retire?(by: Stopper): void
 }
@@ -52,6 +52,8 @@ export function isThrough({ oneShot, report }: Pick<SavedAgentRun, 'oneShot' | '
 }
 
 export interface PassedMail extends AgentMail {
+  /** In which it was written, unless the user wrote it. */
+  turn?: Turn
   /** Hands a notification on to the main assistant, when the agent has ended without reading it. */
   passOn?(): void
 }

@@ -36,7 +36,6 @@ export async function runAgentTurn(caller: Turn, agent: AgentMakeup, start: Roun
     ...own,
     ...place.access,
     taskId: caller.account.taskId,
-    index: caller.media,
     agent: run,
     def: kind,
     allows: (tool, server) => isToolAllowedForKind(kind, tool, server),
@@ -58,8 +57,8 @@ export async function runAgentTurn(caller: Turn, agent: AgentMakeup, start: Roun
   }
 }
 
-function requestOf(caller: Turn, { run, kind, overrides }: AgentMakeup): ChatRequest {
-  const { target, gen, edit, power, ...request } = { ...caller.request, ...overrides }
+function requestOf(caller: Turn, { run, kind, overrides, place }: AgentMakeup): ChatRequest {
+  const { target, gen, edit, power, ...request } = { ...caller.request, ...place.supplies, ...overrides }
   const steps = kind.maxTurns
   // An agent may be told to go on because the user has mended the key with which it had failed.
   const service = caller.settings.providers.find(({ id }) => id === request.providerId)

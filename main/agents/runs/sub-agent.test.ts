@@ -384,6 +384,33 @@ test.skipIf(lacks.git || lacks.shell)(
   },
 )
 
+test('an agent that the assistant wakes has the folders and files that came since; the user’s own message brings it none', async () => {
+  const [folder, later] = [folderOf({ 'a.txt': 'first' }), folderOf({ 'b.txt': 'second' })]
+  const team = await startAgents({ folder })
+  const { settings, attachments } = team.program
+  await team.results(agent('Reader', '#say Ready.'))
+  settings.replace({ ...settings.current, workspace: { ...settings.current.workspace, folders: [folder, later] } })
+  const src = `zivel-file://att/${await attachments.saveAttachment('notes.txt', Buffer.from('third'))}`
+  const since = { folders: [later, folder], sent: [{ name: 'notes.txt', src }], model: 'another' }
+  await team.results('#say Well.', since)
+  const read = ['a.txt', join(later, 'b.txt'), 'notes.txt'].map(path => call('read_file', { path })).join(' ')
+  const readings = async () => {
+    await team.news(1)
+    return textsIn(team.requestsOf('Reader').at(-1), 'tool').slice(-3)
+  }
+  await team.page.invoke('agents:message', convId, 'Reader', `${read} #then #say Done.`)
+  expect(await readings()).toEqual([
+    expect.stringContaining('first'),
+    expect.not.stringContaining('second'),
+    expect.not.stringContaining('third'),
+  ])
+  await team.results(call('send_message', { to: 'Reader', message: `${read} #then #say Done.` }), since)
+  expect(await readings()).toEqual(['first', 'second', 'third'].map(text => expect.stringContaining(text)))
+  const [first, last] = [team.requestsOf('Reader')[0], team.requestsOf('Reader').at(-1)]
+  expect(last?.model).toBe(first?.model)
+  expect(textsIn(last, 'user').join()).toContain(`you can now work in these folders, too: ${later}.`)
+})
+
 test.skipIf(lacks.git)(
   'after a restart a message lets an agent go on, in the middle of its calls and in its worktree',
   async () => {

@@ -1,16 +1,17 @@
 import type { AgentKind } from '../../../shared/agents'
 import type { AgentEvent, TurnEvent } from '../../../shared/chat/turn-events'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
-import type { AgentMail, Turn } from '../../chat'
+import type { Turn } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
 import { type AgentRunStore, log } from '../../shell'
 import type { Stopper } from '../../workspace'
 import type { AgentRegistry } from '../registry/agent-registry'
-import { type AgentRun, isThrough, reportsOf } from '../registry/agent-run'
+import { type AgentRun, isThrough, type PassedMail, reportsOf } from '../registry/agent-run'
 import { Round, ranOut } from '../registry/round'
 import { asData, sanitizeAgentReport } from '../words/as-data'
-import { caveatsOf, type News, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
+import { caveatsOf, type News, paragraphs, type RoundEnd, resultNews, teammateNews } from '../words/round-end'
 import { continuedWith, withSystemOf } from './agent-messages'
 import { type AgentMakeup, runAgentTurn, stopWith } from './agent-turn'
 import { ReplyCollector } from './reply-collector'
@@ -67,12 +68,22 @@ export class SubAgent {
     })
   }
 
-  private resume({ text, from }: AgentMail, replyTo: string): boolean {
+  private resume({ text, from, turn }: PassedMail, replyTo: string): boolean {
     const { run } = this
     if (!run.history || isThrough(run)) return false
     Object.assign(run, { background: true, replyTo })
-    this.goOn(continuedWith(run.history, `[Message from ${from}]: ${text}`), text, from)
+    const message = paragraphs(`[Message from ${from}]: ${text}`, turn && this.takeOver(turn))
+    this.goOn(continuedWith(run.history, message), text, from)
     return true
+  }
+
+  /** What the chat has by now is the agent's, too. Answers what it has to know of that. */
+  private takeOver(turn: Turn): string | false {
+    const { place } = this.makeup
+    const known = place.folders
+    place.waker = turn
+    const opened = place.folders.filter(folder => !known.includes(folder))
+    return opened.length > 0 && ownNote(`[Tavrin: you can now work in these folders, too: ${opened.join('; ')}.]`)
   }
 
   private retire(by: Stopper): void {

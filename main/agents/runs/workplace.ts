@@ -1,4 +1,5 @@
 import { messageOf } from '../../../shared/basics/values'
+import type { ChatRequest } from '../../../shared/chat/chat'
 import { modeOf, termsOf } from '../../../shared/tools/leave'
 import type { Worktree } from '../../../shared/workspace'
 import type { AgentSteps, SubRun, Turn } from '../../chat'
@@ -20,6 +21,8 @@ export class Workplace {
   worktree: Worktree | undefined
   /** It has to settle its worktree. */
   private isInside = false
+  /** The turn that has last had the agent go on: what has come to the chat by then is there for the agent, too. */
+  waker: Turn
 
   constructor(
     private readonly caller: Turn,
@@ -27,6 +30,7 @@ export class Workplace {
     private readonly name: string,
   ) {
     this.worktree = this.callers
+    this.waker = caller
   }
 
   /** Folders in the worktree come first, since the first folder is every tool's default. */
@@ -41,9 +45,15 @@ export class Workplace {
   }
 
   /** Always named: an agent of an agent in a worktree must not fall back on the user's own files. */
-  get access(): Pick<SubRun, 'roots' | 'free' | 'worktree'> {
+  get access(): Pick<SubRun, 'roots' | 'free' | 'worktree' | 'index'> {
     const free = this.memory ? [this.memory] : []
-    return { roots: [...this.folders, ...free], free, worktree: this.worktree }
+    return { roots: [...this.folders, ...free], free, worktree: this.worktree, index: this.waker.media }
+  }
+
+  /** What its request says of the chat's folders and files. */
+  get supplies(): Pick<ChatRequest, 'folders' | 'decks' | 'files' | 'pdfs' | 'sent'> {
+    const { decks, files, pdfs, sent } = this.waker.request
+    return { folders: [...this.caller.request.folders, ...this.newFolders], decks, files, pdfs, sent }
   }
 
   /** For the agent's system message. */
@@ -120,7 +130,18 @@ export class Workplace {
 
   /** Asked for every round: a teammate may outlive the user's permission for a folder. */
   private get callersFolders(): string[] {
+    const { newFolders, callers } = this
     const { roots, sub, settings } = this.caller
-    return sub ? roots.filter(root => !sub.free?.includes(root)) : existingFolders(roots, settings.workspace.folders)
+    const own = sub
+      ? roots.filter(root => !sub.free?.includes(root))
+      : existingFolders(roots, settings.workspace.folders)
+    return [...own, ...(callers ? newFolders.map(folder => worktreePath(callers, folder)) : newFolders)]
+  }
+
+  /** Those that the user has opened since its caller's turn began. */
+  private get newFolders(): string[] {
+    const { roots, request, settings } = this.waker
+    const opened = roots.filter(root => request.folders.includes(root) && !this.caller.request.folders.includes(root))
+    return existingFolders(opened, settings.workspace.folders)
   }
 }
