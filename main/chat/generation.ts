@@ -16,8 +16,8 @@ export interface Generation {
   startDirectVideoGeneration(job: GenerationJob): Promise<boolean>
   generateViaTemplate(job: GenerationJob): Promise<boolean>
   pictureViaImagesApi(job: GenerationJob): Promise<boolean>
-  /** Media that the user's last words refer to. */
-  collectReferenceMedia(request: ChatRequest, messages: readonly ProviderMessage[]): Promise<ReferenceMedia>
+  /** What the user's last message asks the model for. Throws a refusal where the model can't make just that. */
+  settleOrder(route: MediaRoute, request: ChatRequest, messages: readonly ProviderMessage[]): Promise<GenInput>
   /** The failure in the user's language, with a hint when the reference media are the likely cause. */
   explainGenError(error: unknown, model: string, inputs?: ReferenceMedia): ChatErrorInfo
   /** Adds what was made to what the request has used. */
@@ -27,16 +27,21 @@ export interface Generation {
 export interface GenerationJob {
   request: ChatRequest
   route: MediaRoute
-  messages: readonly ProviderMessage[]
-  prompt: string
-  params: GenParams
+  input: GenInput
   /** 1 to 4. */
   count: number
-  references: ReferenceMedia
   /** The answer that background jobs go on filling. Absent: the turn waits for them. */
   background?: ReplyTarget
   signal: AbortSignal
   emit(event: TurnEvent): void
+}
+
+/** What a generation is to make, as it is ordered; the same for all its slots. */
+export interface GenInput extends ReferenceMedia {
+  prompt: string
+  params: GenParams
+  /** Of the only picture: what may change. */
+  mask?: MediaFile
 }
 
 export interface ReferenceMedia {

@@ -2,7 +2,7 @@ export { mostMediaPerCall } from './calls/media-batch'
 export { moreTools } from './calls/more-tools'
 export { planTools } from './calls/plan-tool'
 export type { AgentNotes, TurnAreas } from './engine'
-export type { Generation, GenerationJob, MediaFile, ReferenceMedia } from './generation'
+export type { Generation, GenerationJob, GenInput, MediaFile, ReferenceMedia } from './generation'
 export {
   attachmentToPicturePart,
   bytesToPicturePart,
@@ -11,13 +11,6 @@ export {
   picturePart,
   readAttachment,
 } from './media/attachments'
-export {
-  dropMediaMentions,
-  hasReferenceMedia,
-  mostReferences,
-  readReferenceMedia,
-  withinReferenceLimits,
-} from './media/references'
 export type { TaskConsents } from './requests/approvals'
 export { type Cause, causeOf } from './requests/cause'
 export type { RequestWatcher } from './requests/chat-requests'

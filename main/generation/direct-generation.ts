@@ -14,7 +14,6 @@ export function directGeneration(workshop: Workshop): Generation {
     startDirectVideoGeneration: async job => (await import('./videos/direct-videos')).makeDirectVideos(workshop, job),
     generateViaTemplate: async job => (await pictures()).generateViaTemplate(workshop, job),
     pictureViaImagesApi: async job => (await pictures()).pictureViaImagesApi(workshop, job),
-    collectReferenceMedia: async (request, messages) =>
-      (await import('./references')).collectReferenceMedia({ request, messages }, workshop.attachments, 1),
+    settleOrder: async (...asked) => (await import('./orders')).settleMessage(workshop, ...asked),
   }
 }

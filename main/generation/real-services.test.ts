@@ -49,6 +49,47 @@ test.each<[address: string, model: string, withPicture: boolean[], args?: object
   }
 })
 
+test.each<[address: string, model: string, most: number]>([
+  [siliconFlow, 'Qwen/Qwen-Image-Edit-2509', 3],
+  [siliconFlow, 'Qwen/Qwen-Image-Edit', 1],
+  [zhipu, 'glm-image', 0],
+  [alibaba, 'qwen-image-3.0', 3],
+  [ark, 'doubao-seedance-1-0-pro-250528', 4],
+  [siliconFlow, 'Wan-AI/Wan2.2-I2V-A14B', 1],
+])('at %s %s gets up to %i pictures, and is not asked with more', async (address, id, most) => {
+  const making = await startGenerating({ address, models: [{ id }] })
+  const picture = picturePart(await making.stored('a.png', await practicePicture(1)))
+  const tool = isPictureModel(id) ? 'generate_image' : 'generate_video'
+  const draw = (count: number) => making.call(tool, { prompt: 'A lake' }, {}, Array(count).fill(picture))
+  expect((await draw(most + 1)).text).toMatch(most ? `takes at most ${most} at once` : 'takes no pictures')
+  expect(making.jobs).toEqual([])
+  expect((await draw(most)).text).toMatch(/^Done/)
+  expect(JSON.stringify(making.jobs[0]?.body).match(/data:image/g) ?? []).toHaveLength(most)
+  expect(making.service.media.faults).toEqual([])
+})
+
+test.each<[address: string, model: string, pictures: number]>([
+  [ark, 'doubao-seedream-5-0-pro-260628', 2],
+  [alibaba, 'qwen-image-3.0', 2],
+  [openRouter, 'black-forest-labs/flux.2-pro', 2],
+  [siliconFlow, 'Qwen/Qwen-Image-Edit-2509', 2],
+  [siliconFlow, 'Qwen/Qwen-Image-Edit', 1],
+])('at %s %s sees what the user has marked', async (address, model, pictures) => {
+  const making = await startGenerating({ address, models: [{ id: model }] })
+  const [image, marked] = [1, 2].map(async i => making.stored(`${i}.png`, await practicePicture(i)))
+  const edit = { image: (await image) ?? '', mask: await image, prompt: '改成白色' }
+  const sent = [edit.image, (await marked) ?? ''].map(picturePart)
+  const content = [{ type: 'text' as const, text: '第 2 张图用红色色块标出了位置。修改要求：改成白色' }, ...sent]
+  const request = { model, providerId: 'practice0001', edit, messages: [{ role: 'user' as const, content }] }
+  expect((await making.ask('', request)).at(-1)).toMatchObject({ type: 'done' })
+  const order = JSON.stringify(making.jobs[0]?.body)
+  expect(order.match(/data:image/g)).toHaveLength(pictures)
+  expect(order).toContain((await practicePicture(2)).toString('base64'))
+  expect(order).toMatch(
+    pictures === 1 ? /色块只标出需要修改的位置，不是画面的一部分.*：改成白色/ : /第 2 张图.*：改成白色/,
+  )
+})
+
 test('usual settings that a model does not know are left to it', async () => {
   const defaults = { resolution: '1080p', ratio: '16:9', duration: '30' }
   const models = [{ id: 'doubao-seedance-2-0-fast-260128' }]

@@ -1,89 +1,123 @@
-import { listOf } from '../../shared/basics/values'
+import { asText } from '../../shared/basics/values'
+import { attachmentUrl } from '../../shared/chat/conversation'
 import type { GenInputs, MediaCounts } from '../../shared/chat/generation'
+import type { MediaIndex } from '../../shared/media/media-item'
 import type { ContentPart, ProviderMessage } from '../../shared/models/provider-messages'
 import { translate } from '../../shared/texts/translate'
 import { Refusal } from '../../shared/tools/tool-failure'
-import {
-  hasReferenceMedia,
-  largestHeld,
-  type MediaFile,
-  mostReferences,
-  type ReferenceMedia,
-  readReferenceMedia,
-  type Turn,
-  withinReferenceLimits,
-} from '../chat'
+import { largestHeld, type MediaFile, type ReferenceMedia, readAttachment, type Turn } from '../chat'
 import { base64Later } from '../models'
 import { type AttachmentStore, dataUrlOf, extensionOfType } from '../shell'
-import type { Workshop } from './services'
 
 /** Which media of a conversation a generation starts from. */
 
-const none: ReferenceMedia = { images: [], videos: [], audios: [] }
-/** The model may pick any of the pictures by its number. */
-const anyPictures = { ...mostReferences, images: Number.POSITIVE_INFINITY }
+/** A medium that is meant, by its address or its data. */
+interface Named {
+  name: string
+  address: string
+  /** Why it can't be used, for the model and for the user. */
+  fault?: Fault
+}
 
-/** The media of the newest user message that has any, among the last `within`. */
-export async function collectReferenceMedia(
-  { request, messages }: Pick<Turn, 'request' | 'messages'>,
+type Fault = [text: string, card: string]
+
+type NamedMedia = Record<keyof GenInputs, Named[]>
+
+/** The media of the newest message of the user's that has any, among the last `within`. */
+export function attachedMedia(messages: readonly ProviderMessage[], within: number): Required<GenInputs> {
+  const sent = messages.filter(({ role }) => role === 'user').slice(-within)
+  const found = sent.map(message => addressesIn(ownParts(message)))
+  return found.findLast(media => Object.values(media).some(list => list.length > 0)) ?? addressesIn([])
+}
+
+/** What the arguments of a call choose: the pictures that it names, else all that the user attached. */
+export function chooseReferenceMedia(
+  { request, media }: Pick<Turn, 'request' | 'media'>,
   attachments: AttachmentStore,
-  within: number,
-): Promise<ReferenceMedia> {
-  let found = none
-  for (const message of newestOfUser(request.messages, within)) {
-    found = await readReferenceMedia(addressesIn(ownParts(message)), attachments, anyPictures)
-    if (hasReferenceMedia(found)) break
-  }
-  return found.images.length > 0 ? found : { ...found, images: recentUserPictures(messages, within) }
-}
-
-/** Pictures that stand in a message as data: those of the newest one of the user's that has any. */
-export function recentUserPictures(messages: readonly ProviderMessage[], within: number): MediaFile[] {
-  const typed = messages.filter(message => !('_tavrin' in message && message._tavrin))
-  const pictures = newestOfUser(typed, within).map(message => addressesIn(ownParts(message)).images.flatMap(pictureIn))
-  return pictures.find(list => list.length > 0) ?? []
-}
-
-/** What the arguments of a call choose: pictures of the media list go before the attached ones. */
-export async function chooseReferenceMedia(
-  turn: Turn,
-  { attachments, platform }: Pick<Workshop, 'attachments' | 'platform'>,
   { use_image, pictures, refs }: Record<string, unknown>,
+  kind: 'image' | 'video',
 ): Promise<ReferenceMedia> {
-  const found = use_image === false ? none : await collectReferenceMedia(turn, attachments, 3)
-  const named = listOf(refs)
-    .slice(0, mostReferences.images)
-    .flatMap(id => turn.media.find(String(id)) ?? [])
-    .filter(({ kind }) => kind === 'image')
-  const usable = named.filter(({ pending, undone }) => !pending && !undone)
-  const listed = await readReferenceMedia({ images: usable.map(({ ref }) => ref) }, attachments)
-  // Made from another picture, or from none, it would cost as much and be of no use.
-  if (named.length > 0 && listed.images.length === 0) {
-    const ids = named.map(({ id }) => id).join(', ')
-    const why = usable.length > 0 ? 'the file is gone' : 'still being made, or undone by the user'
-    throw new Refusal(translate('无法读取这张图片'), `${ids} can't be used (${why}), so nothing was made.`)
-  }
-  const picked = listOf(pictures).flatMap(number => found.images[Number(number) - 1] ?? [])
-  const images = [listed.images, picked].find(list => list.length > 0) ?? found.images
-  return readyToSend(withinReferenceLimits({ ...found, images }), platform)
+  const { images, ...clips } = attachedMedia(request.messages, 3)
+  const named = [
+    ...namesIn(pictures).map(name => attachedPicture(name, images)),
+    ...namesIn(refs).map(name => listedPicture(name, media)),
+  ]
+  const others = namedByPlace(use_image === false ? {} : { images, ...(kind === 'video' && clips) })
+  return readMedia(named.length > 0 ? { ...others, images: named } : others, attachments)
 }
 
-const largestSide = 4096
-const heaviest = 8 * 1024 ** 2
+/** The stored files behind the addresses. */
+export function readReferenceMedia(inputs: GenInputs, attachments: AttachmentStore): Promise<ReferenceMedia> {
+  return readMedia(namedByPlace(inputs), attachments)
+}
 
-/**
- * A photo from a folder is as the camera has stored it: often lying on its side, with a note that services don't read,
- * and heavier than they take.
- */
-export async function readyToSend(
-  media: ReferenceMedia,
-  { pictures }: Pick<Workshop['platform'], 'pictures'>,
+/** All of them or none: made from another picture, or from too few, it would cost as much and be of no use. */
+async function readMedia(
+  { images, videos, audios }: NamedMedia,
+  attachments: AttachmentStore,
 ): Promise<ReferenceMedia> {
-  const images = media.images.map(async (file): Promise<MediaFile> => {
-    const light = await pictures.lighten(file.bytes, largestSide, heaviest).catch(() => null)
-    return light ? { ...light, ext: extensionOfType(light.mime) ?? file.ext, address: file.address } : file
-  })
-  return { ...media, images: await Promise.all(images) }
+  const faults: [name: string, ...Fault][] = []
+  const read = async (list: Named[]): Promise<MediaFile[]> => {
+    const files = list.map(async ({ name, address, fault }) => {
+      const file = fault ? null : await readMedium(address, attachments)
+      if (!file) faults.push([name, ...(fault ?? gone())])
+      return file ?? []
+    })
+    return (await Promise.all(files)).flat()
+  }
+  const media = { images: await read(images), videos: await read(videos), audios: await read(audios) }
+  if (faults.length === 0) return media
+  const texts = faults.map(([name, text]) => `${name} can't be used (${text})`)
+  const cards = faults.map(([name, , card]) => translate('{0}：{1}', name, card))
+  throw new Refusal(
+    translate('没有生成，有素材用不了。{0}', cards.join(translate('；'))),
+    `${texts.join('; ')}. Nothing was made: name others, or none with use_image: false.`,
+  )
+}
+
+const gone = (): Fault => ['the file is gone', translate('文件已经不在了')]
+
+async function readMedium(address: string, attachments: AttachmentStore): Promise<MediaFile | null> {
+  if (address.startsWith('data:')) return pictureIn(address)
+  const file = await readAttachment(address, attachments).catch(() => null)
+  return file && { ...file, address }
+}
+
+/** A single name may come without a list, and an empty one names nothing. */
+function namesIn(argument: unknown): string[] {
+  return [argument].flat().flatMap(name => asText(name).trim() || [])
+}
+
+function attachedPicture(name: string, pictures: readonly string[]): Named {
+  const address = pictures[Number(name.replace(/^@?图片/, '')) - 1]
+  if (address) return { name, address }
+  return {
+    name,
+    address: '',
+    fault: [`the user attached ${pictures.length || 'no'} pictures`, translate('没有这张图片')],
+  }
+}
+
+function listedPicture(name: string, media: MediaIndex): Named {
+  const item = media.find(name)
+  return { name, address: item?.ref ?? '', fault: faultOf(item) }
+}
+
+function faultOf(item: ReturnType<MediaIndex['find']>): Fault | undefined {
+  if (!item) return ['there is no such picture in the media list', translate('没有这张图片')]
+  if (item.kind !== 'image') return ['it is no picture', translate('不是图片')]
+  if (item.pending) return ['still being made', translate('还没做好')]
+  return item.undone ? ['undone by the user', translate('已撤销')] : undefined
+}
+
+/** As the user and the model call them. */
+function namedByPlace({ images = [], videos = [], audios = [] }: GenInputs): NamedMedia {
+  const named = (word: string, list: string[]) => list.map((address, i) => ({ name: `${word}${i + 1}`, address }))
+  return {
+    images: named(translate('图片'), images),
+    videos: named(translate('视频'), videos),
+    audios: named(translate('音频'), audios),
+  }
 }
 
 /** They stay with the card, so that a slot can be made again in a later run. */
@@ -103,28 +137,26 @@ export function addressOfFile({ mime, bytes, path }: MediaFile): string {
   return path && bytes.length > largestHeld ? `data:${mime};base64,${base64Later(path)}` : dataUrlOf(mime, bytes)
 }
 
-function newestOfUser(messages: readonly ProviderMessage[], count: number): ProviderMessage[] {
-  return messages
-    .filter(({ role }) => role === 'user')
-    .slice(-count)
-    .reverse()
-}
-
 function ownParts({ content }: ProviderMessage): ContentPart[] {
   return Array.isArray(content) ? content.filter(part => !part._tavrin) : []
 }
 
+/** Stored files. Of pictures also those that stand there as data. */
 function addressesIn(parts: ContentPart[]): Required<GenInputs> {
+  const isStored = (address: string) => address.startsWith(attachmentUrl(''))
+  const images = parts.flatMap(part => (part.type === 'image_url' ? part.image_url.url : []))
+  const videos = parts.flatMap(part => (part.type === 'video_url' ? (part._file ?? part.video_url.url) : []))
+  const audios = parts.flatMap(part => (part.type === 'input_audio' ? (part._file ?? part.input_audio.data) : []))
   return {
-    images: parts.flatMap(part => (part.type === 'image_url' ? part.image_url.url : [])),
-    videos: parts.flatMap(part => (part.type === 'video_url' ? part.video_url.url : [])),
-    audios: parts.flatMap(part => (part.type === 'input_audio' ? part.input_audio.data : [])),
+    images: images.filter(address => isStored(address) || address.startsWith('data:')),
+    videos: videos.filter(isStored),
+    audios: audios.filter(isStored),
   }
 }
 
-function pictureIn(address: string): MediaFile[] {
+function pictureIn(address: string): MediaFile | null {
   const [head, type = ''] = /^data:([^;,]*);base64,/.exec(address) ?? []
-  if (!head) return []
+  if (!head) return null
   const mime = type.startsWith('image/') ? type : 'image/png'
-  return [{ bytes: Buffer.from(address.slice(head.length), 'base64'), mime, ext: extensionOfType(mime) ?? 'png' }]
+  return { bytes: Buffer.from(address.slice(head.length), 'base64'), mime, ext: extensionOfType(mime) ?? 'png' }
 }

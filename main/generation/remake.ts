@@ -1,36 +1,47 @@
 import { doneGenJob, type GenRetryRequest } from '../../shared/chat/generation'
 import { type MediaRoute, resolveGenRoute, videoRouteThrough } from '../../shared/media/media-route'
 import { translate } from '../../shared/texts/translate'
-import { readReferenceMedia } from '../chat'
+import { Refusal } from '../../shared/tools/tool-failure'
 import { log } from '../shell'
 import type { BackgroundSlot } from './jobs/background-jobs'
+import { settleOrder } from './orders'
 import { makePicture, type PictureOrder } from './pictures/make-picture'
-import { readyToSend } from './references'
+import { readReferenceMedia } from './references'
 import { attachTaskId, JobFailed, notFetched } from './service/errors'
 import { underWay } from './service/polling'
-import type { Workshop } from './services'
+import type { GenInput, Workshop } from './services'
 import { followTicket } from './videos/follow-ticket'
 import { findVideoJob } from './videos/video-job'
 import { VideoSlot } from './videos/video-slots'
 
 /** Makes one slot of an earlier generation again, in the background. Rejects with words for the user when it can't. */
 export async function remakeGenSlot(workshop: Workshop, retry: GenRetryRequest): Promise<void> {
-  const { convId, msgId, variantId, genId, index, prompt, params = {}, taskId, anew } = retry
+  const { convId, msgId, variantId, genId, index, taskId, anew } = retry
   const target = { convId, msgId, variantId }
   const route = routeNow(workshop, retry)
-  const input = workshop.recent.get(genId) ?? {
-    prompt,
-    params,
-    ...(await readyToSend(await readReferenceMedia(retry, workshop.attachments), workshop.platform)),
-  }
   const first = { since: Date.now(), taskId } // by which it can be fetched until a new order is taken
+  if (route.kind === 'video' && !anew && (await refetchVideo(workshop, route, retry))) return
+  const input = await inputOf(workshop, route, retry)
   if (route.kind === 'image') {
     const slot = workshop.background.add({ ...target, genId, index }, first)
     const order = { route, input, convId, signal: slot.signal, ...(!anew && { taskId }) }
     return void remakePicture(workshop, order, slot)
   }
   const order = { genId, route, input, convId, target, background: true, emit() {} }
-  if (anew || !(await refetchVideo(workshop, route, retry))) void new VideoSlot(workshop, order, index, first).start()
+  void new VideoSlot(workshop, order, index, first).start()
+}
+
+/** The very same as before, or what its card has kept of that. */
+async function inputOf(workshop: Workshop, route: MediaRoute, retry: GenRetryRequest): Promise<GenInput> {
+  const { genId, prompt, params = {} } = retry
+  const known = workshop.recent.get(genId)
+  if (known) return known
+  try {
+    const media = await readReferenceMedia(retry, workshop.attachments)
+    return await settleOrder(workshop, route, { prompt, params, ...media })
+  } catch (error) {
+    throw error instanceof Refusal ? new Error(error.card) : error
+  }
 }
 
 /** As the model is set now: the user may have mended its key or its template for this very try. */

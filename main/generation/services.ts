@@ -1,10 +1,11 @@
-import type { GenParams, GenStage } from '../../shared/chat/generation'
+import type { GenStage } from '../../shared/chat/generation'
 import type { RequestUsage } from '../../shared/chat/usage'
-import type { ReferenceMedia } from '../chat'
 import type { MediaSink, Program } from '../shell'
 import type { BackgroundGenJobs } from './jobs/background-jobs'
 import type { JobSlots } from './jobs/job-slots'
 import type { RecentInputs } from './jobs/recent-inputs'
+
+export type { GenInput } from '../chat'
 
 /** What all generations work with. */
 export interface Workshop extends Pick<Program, 'platform' | 'settings' | 'attachments' | 'usage'> {
@@ -13,12 +14,6 @@ export interface Workshop extends Pick<Program, 'platform' | 'settings' | 'attac
   recent: RecentInputs
   /** Every wait between two requests. Rejects when the signal is aborted. */
   pause(ms: number, signal: AbortSignal): Promise<void>
-}
-
-/** What a generation is to make; the same for all its slots. */
-export interface GenInput extends ReferenceMedia {
-  prompt: string
-  params: GenParams
 }
 
 /** One picture or video in the making. */

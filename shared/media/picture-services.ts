@@ -12,6 +12,8 @@ export interface PictureService {
   sizes?: Record<string, string>
   /** It is told the ratio itself. Others are, too, when they list ratios; failing all that, it is told in words. */
   takesRatios?: true
+  /** Most pictures that it takes to change or to start from. Absent: as many as OpenAI's. */
+  pictures?(model: string): number
   /** The requests that it takes. One whose address doesn't exist there makes room for the next. Absent: as OpenAI's. */
   requests?: ((order: PictureOrder) => PictureRequest)[]
 }
@@ -70,32 +72,48 @@ const openRouter = ({ prompt, aspect_ratio, pictures }: PictureOrder): PictureRe
   },
 })
 
-const siliconFlow = (usual: string) => (order: PictureOrder) => ({
-  url: '/images/generations',
-  body: { prompt: order.prompt, image_size: order.size ?? usual, image: order.pictures?.[0] },
-})
+const siliconFlow = (usual: string) => (order: PictureOrder) => {
+  const [image, image2, image3] = order.pictures ?? []
+  return {
+    url: '/images/generations',
+    body: { prompt: order.prompt, image_size: order.size ?? usual, image, image2, image3 },
+  }
+}
+
+const seedreams = {
+  pictures: (model: string) => (/5[-.](0-pro|5)/.test(model) ? 10 : 14),
+  requests: [seedream],
+}
 
 /** The first that fits counts. */
 const services: PictureService[] = [
   { at: 'openrouter', takesRatios: true, requests: [openRouter] },
-  { at: 'dashscope', sizes: openAiSizes, requests: [qwenImage, olderQwenImage] },
+  {
+    at: 'dashscope',
+    sizes: openAiSizes,
+    pictures: model => (/-2\.1/.test(model) ? 10 : 3),
+    requests: [qwenImage, olderQwenImage],
+  },
   {
     at: 'siliconflow',
     models: /kolors/i,
     sizes: { '1:1': '1024x1024', '3:4': '960x1280' },
+    pictures: () => 1,
     requests: [siliconFlow('1024x1024')],
   },
   {
     at: 'siliconflow',
     sizes: { '1:1': '1328x1328', '16:9': '1664x928', '9:16': '928x1664' },
+    pictures: model => (/edit-2509/i.test(model) ? 3 : 1),
     requests: [siliconFlow('1328x1328')],
   },
   {
     at: 'zhipu',
     sizes: { '1:1': '1280x1280', '16:9': '1728x960', '9:16': '960x1728' },
+    pictures: () => 0,
   },
-  { at: 'ark', requests: [seedream] },
-  { models: /seedream|seededit/i, requests: [seedream] },
+  { at: 'ark', ...seedreams },
+  { models: /seedream|seededit/i, ...seedreams },
   { at: 'openai', sizes: openAiSizes },
   { models: /gpt-image/i, sizes: openAiSizes },
 ]
@@ -116,6 +134,15 @@ export function pictureRatiosOf(choice: ModelChoice): string[] {
   if (ratios.length > 0) return ratios
   const sizes = pictureServiceOf(choice)?.sizes
   return sizes ? Object.keys(sizes) : ['1:1', '3:4', '4:3', '9:16', '16:9', '2:3', '3:2']
+}
+
+export function mostPicturesOf(choice: ModelChoice): number {
+  return pictureServiceOf(choice)?.pictures?.(choice.model.id) ?? 16
+}
+
+/** Others are told in words, and by a picture with the marks on it, what the user has marked. */
+export function takesMasks(choice: ModelChoice): boolean {
+  return !pictureServiceOf(choice)?.requests && mostPicturesOf(choice) > 0
 }
 
 /** The fields that tell a picture's shape. Null: it has to be told in words. */

@@ -71,7 +71,8 @@ const services: RealService[] = [
   {
     host: /siliconflow\.cn/,
     takes: ['/images/generations', '/video/submit'],
-    fault: ({ image_size }) => !image_size && 'image_size is required',
+    fault: ({ image_size, image2, model }) =>
+      (!image_size && 'image_size is required') || (!!image2 && !/2509/.test(String(model)) && 'Unknown field: image2'),
   },
   {
     host: /bigmodel\.cn/,

@@ -21,7 +21,13 @@ function generationOf(route: Way, make: (way: string) => boolean = () => true) {
     startDirectVideoGeneration: maker('video'),
     generateViaTemplate: maker('template'),
     pictureViaImagesApi: maker('picture'),
-    collectReferenceMedia: async () => ({ images: [], videos: [], audios: [] }),
+    settleOrder: async (_route, { gen }) => ({
+      prompt: gen?.prompt ?? '',
+      params: {},
+      images: [],
+      videos: [],
+      audios: [],
+    }),
     explainGenError: () => ({ kind: 'server', message: 'explained', detail: '' }),
     addMediaUsage: usage => ({ ...usage, images: 1 }),
   }
@@ -57,7 +63,7 @@ test('when a media model can’t be asked by chat, the interface for media is tr
   const request = { model: 'flux-1', gen: { ...gen, images: [], videos: [], audios: [] } }
   expect((await chat.ask('A lake', request)).at(-1)?.type).toBe('done')
   expect(ways).toEqual(['picture'])
-  expect(jobs).toMatchObject([{ prompt: '#error endpoint', count: 2 }])
+  expect(jobs).toMatchObject([{ input: { prompt: '#error endpoint' }, count: 2 }])
   expect(chat.service.requests[0]?.body.messages[0]?.content).toBe('#error endpoint（16:9，5 秒）')
   await chat.ask('#finish stop', { model: 'flux-1' }) // an empty answer
   expect(ways).toEqual(['picture', 'picture'])

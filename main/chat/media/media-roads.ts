@@ -4,12 +4,11 @@ import type { MediaRoute } from '../../../shared/media/media-route'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { isPicturePart } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
-import { isEndpointMissing, lastUserText, technicalReason } from '../../models'
+import { isEndpointMissing, technicalReason } from '../../models'
 import { log } from '../../shell'
 import type { Generation, GenerationJob, ReferenceMedia } from '../generation'
 import type { RunningTurn } from '../state/running-turn'
 import type { TurnEnd } from '../state/turn-course'
-import { dropMediaMentions, hasReferenceMedia, readReferenceMedia, withinReferenceLimits } from './references'
 
 /** Models that make pictures or videos are often asked in other ways than by a chat request. */
 
@@ -22,15 +21,16 @@ export async function generateDirectly(turn: RunningTurn): Promise<TurnEnd | nul
   if (edited) return edited === 'by chat' ? null : edited
   const isOwn = route.template !== undefined
   if (!isOwn && route.api !== 'openai') return null
-  const job = await jobOf(turn, route)
+  let job: GenerationJob | undefined
   try {
+    job = await jobOf(turn, road)
     const made =
       route.kind === 'video'
         ? await generation.startDirectVideoGeneration(job)
         : await (isOwn ? generation.generateViaTemplate(job) : generation.pictureViaImagesApi(job))
     return made ? { type: 'done' } : nothingMade(route)
   } catch (error) {
-    return failedEnd(turn, road, error, job.references)
+    return failedEnd(turn, road, error, job?.input)
   }
 }
 
@@ -40,7 +40,7 @@ export async function generateInsteadOfChat(turn: RunningTurn): Promise<TurnEnd 
   if (!road || road.route.api === 'chat') return null
   const { generation, route } = road
   try {
-    const job = await jobOf(turn, route)
+    const job = await jobOf(turn, road)
     const made = await (route.kind === 'video'
       ? generation.startDirectVideoGeneration(job)
       : generation.pictureViaImagesApi(job))
@@ -88,13 +88,15 @@ function isPictureEdit({ request, messages }: RunningTurn): boolean {
 
 /** Null when no picture came of it. A service that has no place for it gets the picture by chat. */
 async function editPicture(turn: RunningTurn, road: Road): Promise<TurnEnd | 'by chat' | null> {
+  const { generation, route } = road
   try {
-    return (await road.generation.pictureViaImagesApi(await jobOf(turn, road.route))) ? { type: 'done' } : null
+    const job = await jobOf(turn, { generation, route: { ...route, template: undefined } })
+    return (await generation.pictureViaImagesApi(job)) ? { type: 'done' } : null
   } catch (error) {
     if (turn.signal.aborted) return { type: 'aborted' }
     if (!isMissing(error)) return failedEnd(turn, road, error)
     log('no picture editing at', turn.request.baseURL, technicalReason(error))
-    if (road.route.template) return null // its own interface takes pictures, too
+    if (route.template) return null // its own interface takes pictures, too
     turn.notice(translate('这个服务不支持图片编辑接口，已改用对话接口发送图片，效果取决于服务商是否把图片转交给模型'))
     return 'by chat'
   }
@@ -116,26 +118,16 @@ function nothingMade({ kind }: MediaRoute): TurnEnd {
   return { type: 'error', kind: 'empty', message, detail: '' }
 }
 
-async function jobOf(turn: RunningTurn, route: MediaRoute): Promise<GenerationJob> {
+async function jobOf(turn: RunningTurn, { generation, route }: Road): Promise<GenerationJob> {
   const { request, signal, settings, messages } = turn
   const { gen, target } = request
   return {
     request,
     route,
-    messages,
-    prompt: dropMediaMentions(gen?.prompt.trim() || lastUserText(messages)),
-    params: gen?.params ?? {},
+    input: await generation.settleOrder(route, request, messages),
     count: clamp(Math.round(gen?.count ?? 1) || 1, 1, 4),
-    references: await referencesOf(turn),
     ...(settings.media.background && target && { background: target }),
     signal,
     emit: event => turn.emit(event),
   }
-}
-
-/** What the request names; otherwise what the user's last words bring along. */
-async function referencesOf({ request, messages, engine }: RunningTurn): Promise<ReferenceMedia> {
-  const named = await readReferenceMedia(request.gen, engine.program.attachments)
-  if (hasReferenceMedia(named)) return named
-  return withinReferenceLimits(await engine.generation.collectReferenceMedia(request, messages))
 }

@@ -98,18 +98,15 @@ test('a slot is made again from the same inputs, with the service as it is set n
   await making.page.invoke('gen:retry', retry)
   await making.ended()
   // Of an earlier run nothing is known but what its card has kept.
-  const earlier = {
-    genId: 'earlier',
-    kind: 'video',
-    model: 'practice-video',
-    images: [...(inputs?.images ?? []), 'zivel-file://att/gone.png'],
-  }
-  await making.page.invoke('gen:retry', { ...retry, ...earlier })
+  const earlier = { ...retry, genId: 'earlier', kind: 'video', model: 'practice-video', ...inputs }
+  await making.page.invoke('gen:retry', earlier)
   expect(await making.ended(2)).toMatchObject(Array(2).fill({ job: { status: 'done', since: expect.any(Number) } }))
   expect(making.jobs.map(({ body }) => body.image ?? body.input_reference)).toEqual([
     'image-1.png image/png',
     'reference.png image/png',
   ])
+  const images = [...(inputs?.images ?? []), 'zivel-file://att/gone.png']
+  await expect(making.page.invoke('gen:retry', { ...earlier, images })).rejects.toThrow('图片2：文件已经不在了')
   await expect(making.page.invoke('gen:retry', { ...retry, model: 'removed' })).rejects.toThrow('找不到做它的模型了')
 })
 

@@ -31,9 +31,9 @@ export interface PictureAttempt {
 export async function callImagesApi(
   making: MediaTask,
   route: MediaRoute,
-  { prompt, params, images }: GenInput,
+  { prompt, params, images, mask }: GenInput,
 ): Promise<PictureAttempt> {
-  const files = pictureFiles(images)
+  const files = pictureFiles(images, mask)
   const shape = pictureShapeOf(route, params.ratio)
   try {
     if (shape) return await requestPictures(making, route, { prompt, ...shape }, files)
@@ -47,7 +47,7 @@ export async function callImagesApi(
 type PictureFields = Pick<PictureOrder, 'prompt'> & Record<string, string>
 
 /** With files it is an edit of them. */
-export async function requestPictures(
+async function requestPictures(
   making: MediaTask,
   { provider, model }: MediaRoute,
   fields: PictureFields,
@@ -96,17 +96,15 @@ async function askInItsWay(
   }
 }
 
-/** A mask has no place in it. */
 function orderOf({ baseURL }: Service, fields: PictureFields, files: MultipartFile[]): PictureOrder {
-  const pictures = files.filter(({ name }) => name !== 'mask').map(({ mime, bytes }) => dataUrlOf(mime, bytes))
+  const pictures = files.map(({ mime, bytes }) => dataUrlOf(mime, bytes))
   return { ...fields, ...(pictures.length > 0 && { pictures }), origin: originOf(baseURL) }
 }
 
-export function pictureFiles(pictures: MediaFile[]): MultipartFile[] {
+function pictureFiles(pictures: MediaFile[], mask: MediaFile | undefined): MultipartFile[] {
   const name = pictures.length > 1 ? 'image[]' : 'image'
-  return pictures
-    .slice(0, 16)
-    .map(({ bytes, mime, ext }, i) => ({ name, filename: `image-${i + 1}.${ext}`, mime, bytes }))
+  const files = pictures.map(({ bytes, mime, ext }, i) => ({ name, filename: `image-${i + 1}.${ext}`, mime, bytes }))
+  return mask ? [...files, { name: 'mask', filename: 'mask.png', mime: 'image/png', bytes: mask.bytes }] : files
 }
 
 export function promptWithRatio(prompt: string, ratio: string | undefined): string {

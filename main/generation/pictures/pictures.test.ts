@@ -161,43 +161,41 @@ test('a picture that is stored just as the answer stops goes with its conversati
 
 test.each<[string, object, string | undefined]>([
   ['all that are attached', {}, 'image-1.png image/png, image-2.jpg image/png'],
-  ['those picked by number', { pictures: [9, 2] }, 'image-1.jpg image/png'],
+  ['all, where empty names name none', { pictures: [], refs: [''] }, 'image-1.png image/png, image-2.jpg image/png'],
+  ['the one picked by number', { pictures: '图片2' }, 'image-1.jpg image/png'],
   ['none', { use_image: false }, undefined],
-  [
-    'those of the media list, when they are ready',
-    { use_image: false, refs: ['v1', 'i2', '@i1'] },
-    'image-1.webp image/png',
-  ],
+  ['the one picked in the media list', { use_image: false, refs: '@i1' }, 'image-1.webp image/png'],
+  ['both kinds', { pictures: [1], refs: ['i1'] }, 'image-1.png image/png, image-2.webp image/png'],
 ])('reference pictures: %s', async (_, args, expected) => {
   const making = await startGenerating()
   const store = async (name: string) => making.stored(name, await practicePicture(1))
-  const ref = await store('listed.webp')
-  const media: MediaItem[] = [
-    { id: 'v1', kind: 'video', ref, from: 'gen' },
-    { id: 'i1', kind: 'image', ref, from: 'gen' },
-    { id: 'i2', kind: 'image', ref, from: 'gen', pending: true },
-  ]
+  const media: MediaItem[] = [{ id: 'i1', kind: 'image', ref: await store('listed.webp'), from: 'gen' }]
   const attached = [await store('a.png'), await store('b.jpg')].map(picturePart)
   await making.call('generate_image', { prompt: 'Bluer', ...args }, { media }, attached)
   expect(making.jobs[0]?.body['image[]'] ?? making.jobs[0]?.body.image).toBe(expected)
   expect(making.jobs[0]?.path).toBe(expected ? '/v1/images/edits' : '/v1/images/generations')
 })
 
-test('a picture to change that is gone or not ready costs nothing, and no other takes its place', async () => {
+test('where one of the named pictures can’t be used nothing is ordered, and the answer says which and why', async () => {
   const making = await startGenerating()
+  const url = await making.stored('a.png', await practicePicture(1))
   const media: MediaItem[] = [
     { id: 'i1', kind: 'image', ref: 'zivel-file://att/gone.png', from: 'gen' },
     { id: 'i2', kind: 'image', ref: '', from: 'gen', pending: true },
+    { id: 'i3', kind: 'image', ref: url, from: 'gen' },
+    { id: 'i4', kind: 'image', ref: url, from: 'draw', undone: true },
+    { id: 'v1', kind: 'video', ref: url, from: 'gen' },
   ]
-  const attached = [picturePart(await making.stored('a.png', await practicePicture(1)))]
-  const answers = []
-  for (const id of ['i1', 'i2']) {
-    answers.push(await making.call('generate_image', { prompt: 'Bluer', refs: [id] }, { media }, attached))
+  for (const [args, fault] of [
+    [{ refs: ['i1'] }, /^Error: i1 can't be used \(the file is gone\)/],
+    [{ refs: ['i3', 'i2'] }, /^Error: i2 can't be used \(still being made\)/],
+    [{ refs: 'i4' }, /i4 can't be used \(undone/],
+    [{ refs: ['i3', 'i9', 'v1'] }, /i9 can't be used \(there is no such.*v1 can't be used \(it is no picture/],
+    [{ pictures: [1, 2] }, /^Error: 2 can't be used \(the user attached 1/],
+  ] as const) {
+    const { text } = await making.call('generate_image', { prompt: 'Bluer', ...args }, { media }, [picturePart(url)])
+    expect(text).toMatch(fault)
   }
-  expect(answers.map(({ text }) => text)).toEqual([
-    expect.stringMatching(/^Error: i1 can't be used \(the file is gone/),
-    expect.stringMatching(/^Error: i2 can't be used \(still being made/),
-  ])
   expect(making.jobs).toEqual([])
 })
 
@@ -245,7 +243,7 @@ test('a picture model as the chat model edits a marked picture', async () => {
   const edit = { image, mask: image, prompt: 'Bluer' }
   const events = await making.ask('', { model: 'gpt-image-2', providerId: 'practice0001', edit })
   expect(making.jobs).toMatchObject([
-    { body: { prompt: 'Bluer', image: 'image.png image/png', mask: 'mask.png image/png' } },
+    { body: { prompt: 'Bluer', image: 'image-1.png image/png', mask: 'mask.png image/png' } },
   ])
   expect(textIn(events)).toMatch(/^\s*!\[图片\]\(zivel-file:\/\/att\/\w+\.png\)\s*$/)
 })

@@ -2,6 +2,7 @@ import { formatMoney } from '../../../shared/account/account'
 import { type GenJob, stoppedGenJob } from '../../../shared/chat/generation'
 import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
+import { Refusal } from '../../../shared/tools/tool-failure'
 import type { ReferenceMedia } from '../../chat'
 import {
   classifyChatError,
@@ -114,6 +115,7 @@ export function notFetched(error: unknown, model: string, { aborted }: AbortSign
 }
 
 function explained(error: unknown, model: string): ChatErrorInfo {
+  if (error instanceof Refusal) return { kind: 'other', message: error.card, detail: '' }
   if (!(error instanceof MediaApiError)) {
     const failure = classifyChatError(error, { model })
     // Which lengths or sizes it takes, only the service can say.

@@ -7,7 +7,7 @@ import { jsonBody, refusalOf } from '../../models'
 import { log } from '../../shell'
 import { findMediaUrl, parseGenAnswer, pickPath, pickPercentage, pickText } from '../service/answers'
 import type { Asking } from '../service/call-service'
-import { attachTaskId, clipsLabel, failureIn, JobFailed, MediaApiError } from '../service/errors'
+import { attachTaskId, failureIn, JobFailed, MediaApiError } from '../service/errors'
 import { fetchResult } from '../service/fetch-result'
 import {
   assertUnderWay,
@@ -40,21 +40,7 @@ export function prepareGeneration(route: MediaRoute, input: GenInput): TemplateJ
   if (!route.template) {
     throw new MediaApiError(0, '', translate('这个模型的接口模板还没填写（设置 → 模型服务 → 模型旁的「接口」）'))
   }
-  const template = templateFor(route.template, input)
-  const { videos, audios } = input
-  const lacks = (name: string) => !new RegExp(`\\{\\{\\s*${name}`).test(`${template.body} ${template.url}`)
-  const homeless = clipsLabel(videos.length > 0 && lacks('video'), audios.length > 0 && lacks('audio'))
-  if (homeless) {
-    const message = route.template.referring
-      ? translate(
-          '「{0}」不支持这台电脑上的{1}，只收公开网址上的。Tavrin 不会把你的文件传到网上：去掉再试。',
-          route.model.id,
-          homeless,
-        )
-      : translate('「{0}」的接口不支持{1}（它的请求里没有放这些的位置），去掉再试。', route.model.id, homeless)
-    throw new MediaApiError(400, '', message)
-  }
-  return { route, template, vars: genTemplateVars(route, input) }
+  return { route, template: templateFor(route.template, input), vars: genTemplateVars(route, input) }
 }
 
 function templateFor(template: BuiltinTemplate, { images, videos, audios }: GenInput): VideoApiTemplate {

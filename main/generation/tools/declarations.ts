@@ -6,6 +6,7 @@ import { usualValue } from '../../../shared/media/video-spec'
 import type { MediaDefaults, MediaGenSettings } from '../../../shared/settings/settings'
 import type { FunctionTool } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
+import { placesOf } from '../orders'
 import type { SelfCheck } from './self-check'
 
 const { text, integer, flag, list } = toolArgument
@@ -42,6 +43,7 @@ export function generateImageToolDef({ route, maxCount, check }: ToolTerms): Fun
       `How many pictures to make from this prompt at once, 1–${maxCount}. Default 1; more only when the user asks for several or for options to choose from.`,
     ),
     ...referenceProperties(
+      route,
       'Pictures of this conversation to work from, by id from the media list (i3, i5): a sketch or diagram you drew to render as a polished illustration, a picture made earlier to keep its style.',
     ),
     ...redoProperty(check),
@@ -78,6 +80,7 @@ export function generateVideoToolDef(
     ),
     ...(maxCount > 1 && { count }),
     ...referenceProperties(
+      route,
       'Pictures of this conversation to start from, by id from the media list (i3, i5): a sketch or diagram you drew to make into a finished illustration, a picture made earlier to keep its look.',
     ),
     ...redoProperty(check),
@@ -88,14 +91,16 @@ export function generateVideoToolDef(
 
 const concrete = "Concrete and detailed, in the user's language unless the model works better in English."
 
-function referenceProperties(refs: string) {
+function referenceProperties(route: MediaRoute, refs: string) {
+  const most = placesOf(route).images
+  const room = Number.isFinite(most) ? ` This model takes ${most === 0 ? 'none' : `up to ${most}`}.` : ''
   return {
     use_image: flag('Use the pictures the user attached. Default: yes when they attached some.'),
     pictures: list(
       integer(),
-      'Which attached pictures to use, by number (图片1 = the first one the user attached), most important first. Default: all of them (up to 4).',
+      `Which attached pictures to use, by number (图片1 = the first one the user attached), most important first. Default: all of them.${room}`,
     ),
-    refs: list(text(), `${refs} Used instead of the attached ones.`),
+    refs: list(text(), `${refs} Only these are used then, and those named in pictures.`),
   }
 }
 

@@ -7,9 +7,8 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import { mostMediaPerCall, type Turn } from '../../chat'
 import { announceGeneration } from '../jobs/announce'
 import { makePicture } from '../pictures/make-picture'
-import { chooseReferenceMedia } from '../references'
 import { explainGenError, failedGenJob } from '../service/errors'
-import type { GenInput, Workshop } from '../services'
+import type { Workshop } from '../services'
 import { generateImageToolDef } from './declarations'
 import {
   basisOf,
@@ -21,6 +20,7 @@ import {
   madeIds,
   metaOf,
   reserveMediaItems,
+  settleCall,
   settleMediaItem,
 } from './generation-call'
 import { pictureLookParts, SelfCheck } from './self-check'
@@ -37,7 +37,8 @@ export function imageTool(workshop: Workshop, turn: Turn, route: MediaRoute): Ge
 
 async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
   const { workshop, turn, route, count, check } = call
-  const input = await inputOf(call)
+  const ratio = asText(call.args.ratio).trim()
+  const input = await settleCall(call, { params: pictureRatiosOf(route).includes(ratio) ? { ratio } : {} })
   const items = reserveMediaItems(call)
   const begun = { route, input, count, callId: call.id, ids: items.map(({ id }) => id) }
   const genId = announceGeneration(workshop, event => turn.emit(event), begun)
@@ -79,10 +80,4 @@ async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
     meta: { ...meta, ...(made < count && { made }) },
     ...(look.length > 0 && { look }),
   }
-}
-
-async function inputOf({ workshop, turn, route, args, prompt }: GenerationCall): Promise<GenInput> {
-  const ratio = asText(args.ratio).trim()
-  const { images } = await chooseReferenceMedia(turn, workshop, args)
-  return { prompt, params: pictureRatiosOf(route).includes(ratio) ? { ratio } : {}, images, videos: [], audios: [] }
 }

@@ -4,15 +4,14 @@ import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import type { MediaItem } from '../../../shared/media/media-item'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { unknownLimits } from '../../../shared/media/video-interfaces'
-import { coerceGenParam, usualValue } from '../../../shared/media/video-spec'
+import { coerceGenParam } from '../../../shared/media/video-spec'
 import type { MediaGenSettings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { mostMediaPerCall, type Turn } from '../../chat'
 import { announceGeneration } from '../jobs/announce'
-import { chooseReferenceMedia } from '../references'
 import { explainGenError } from '../service/errors'
-import type { GenInput, Workshop } from '../services'
+import type { Workshop } from '../services'
 import { runVideoJobs, type VideoOutcome } from '../videos/video-slots'
 import { generateVideoToolDef, paramNames } from './declarations'
 import {
@@ -26,6 +25,7 @@ import {
   metaOf,
   notAgain,
   reserveMediaItems,
+  settleCall,
   settleMediaItem,
 } from './generation-call'
 import { SelfCheck, videoLookParts } from './self-check'
@@ -40,9 +40,9 @@ export function videoTool(workshop: Workshop, turn: Turn, route: MediaRoute): Ge
   return generationTool(declaration, { ...terms, workshop, turn }, call => runGenerateVideo(call, background))
 }
 
-/** An agent can ask the user nothing. */
-function videoSettings({ settings: { media }, sub }: Turn): MediaGenSettings {
-  return { ...media, ask: media.ask && !sub }
+/** Nobody answers the question of an agent, nor, maybe for a day, that of a task or timer. */
+function videoSettings({ settings: { media }, sub, request }: Turn): MediaGenSettings {
+  return { ...media, ask: media.ask && !sub && !request.taskId && !request.cronId }
 }
 
 /** A generation that has begun, and how far its slots have come when the turn hears of them. */
@@ -58,16 +58,10 @@ interface Begun {
 
 async function runGenerateVideo(call: GenerationCall, background: boolean): Promise<ToolResult> {
   const { workshop, turn, route, count } = call
-  const media = videoSettings(turn)
-  const input = await inputOf(call)
-  const spec = route.spec ?? unknownLimits
-  const missing = spec.params.filter(({ key }) => !input.params[key])
-  if (media.ask && missing.length > 0)
-    return askFirst(
-      metaOf(call, input),
-      missing.map(({ key }) => key),
-    )
-  for (const param of missing) input.params[param.key] = usualValue(spec, param, media.defaults[param.key])
+  const { params } = route.spec ?? unknownLimits
+  const input = await settleCall(call, { params: namedSettings(call), asks: videoSettings(turn).ask })
+  const missing = params.filter(({ key }) => !input.params[key]).map(({ key }) => key)
+  if (missing.length > 0) return askFirst(metaOf(call, input), missing)
   const meta = metaOf(call, input)
   if (route.api === 'chat') {
     const message = translate(
@@ -99,17 +93,10 @@ async function runGenerateVideo(call: GenerationCall, background: boolean): Prom
   return background ? startedResult(call, begun) : doneResult(call, begun)
 }
 
-/** With the settings that the call names, and those that follow from its picture or from the model. */
-async function inputOf({ workshop, turn, route, args, prompt }: GenerationCall): Promise<GenInput> {
-  const spec = route.spec ?? unknownLimits
-  const references = await chooseReferenceMedia(turn, workshop, args)
-  const params: GenParams = {}
-  for (const param of spec.params) {
-    const value = coerceGenParam(param, asText(args[param.key]))
-    if (value) params[param.key] = value
-  }
-  if (references.images.length > 0 && spec.adaptive) params.ratio ??= 'adaptive'
-  return { prompt, params: { ...params, ...spec.fixed }, ...references }
+function namedSettings({ route, args }: GenerationCall): GenParams {
+  const { params } = route.spec ?? unknownLimits
+  const named = params.map(param => [param.key, coerceGenParam(param, asText(args[param.key]))])
+  return Object.fromEntries(named.filter(([, value]) => value))
 }
 
 function askFirst(meta: GenStepMeta, missing: GenParamKey[]): ToolResult {

@@ -4,9 +4,10 @@ import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import type { MediaItem } from '../../../shared/media/media-item'
 import type { FunctionTool, ToolResult } from '../../../shared/tools/tool'
 import { failedCall, Refusal } from '../../../shared/tools/tool-failure'
-import { dropMediaMentions, type ToolRun, type Turn } from '../../chat'
+import type { ToolRun, Turn } from '../../chat'
 import { lastUserText } from '../../models'
-import { referenceCounts } from '../references'
+import { dropMediaMentions, settleOrder, type Wish } from '../orders'
+import { chooseReferenceMedia, referenceCounts } from '../references'
 import type { GenInput, Workshop } from '../services'
 import type { ToolTerms } from './declarations'
 
@@ -44,6 +45,16 @@ export function generationTool(
       })
     },
   }
+}
+
+/** Throws a refusal where the model can't make just what the call names. */
+export async function settleCall(
+  { workshop, turn, route, args, prompt }: GenerationCall,
+  wish: Pick<Wish, 'params' | 'asks'>,
+): Promise<GenInput> {
+  const media = await chooseReferenceMedia(turn, workshop.attachments, args, route.kind)
+  const { edit } = turn.request
+  return settleOrder(workshop, route, { ...wish, ...media, prompt, ...(edit && { edit: { ...edit, prompt } }) })
 }
 
 export function metaOf({ route, args, count }: GenerationCall, input: GenInput): GenStepMeta {

@@ -5,8 +5,7 @@ import { runVideoJobs } from './video-slots'
 
 /** The turn's own model makes videos. Throws the first failure when no slot is left. */
 export async function makeDirectVideos(workshop: Workshop, job: GenerationJob): Promise<true> {
-  const { request, route, prompt, params, count, references, signal, emit } = job
-  const input = { prompt, params, ...references }
+  const { request, route, input, count, signal, emit } = job
   const background = job.background !== undefined
   const genId = announceGeneration(workshop, emit, { route, input, count, bg: background })
   const order = { genId, route, input, convId: request.convId, target: request.target, background, emit }

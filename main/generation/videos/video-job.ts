@@ -2,6 +2,7 @@ import { type MediaRoute, resolveGenRoute, videoRouteThrough } from '../../../sh
 import type { ProviderEntry } from '../../../shared/models/providers'
 import { estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
+import { Refusal } from '../../../shared/tools/tool-failure'
 import { isAccountRelay } from '../../account'
 import { findProvider, isEndpointMissing, normalizeUsage } from '../../models'
 import { log } from '../../shell'
@@ -41,7 +42,8 @@ export async function startVideoJob(
     const { id, answer } = await submitVideo(making, route, input)
     return { ticket: { ...ticketOf(route, input, convId), via: 'videos', id }, answer }
   } catch (error) {
-    if (!isEndpointMissing(error) || isAccountRelay(provider.baseURL)) throw error
+    const mayTakeIt = isEndpointMissing(error) || error instanceof Refusal // that takes several pictures
+    if (!mayTakeIt || isAccountRelay(provider.baseURL)) throw error
     log('/videos not available at', provider.baseURL, '— trying /video/generations')
     return startVideoJob(making, videoRouteThrough('relay', route), input, convId).catch(second =>
       Promise.reject(realReason(error, second)),

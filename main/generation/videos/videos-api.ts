@@ -5,6 +5,7 @@ import { translate } from '../../../shared/texts/translate'
 import { isAccountRelay } from '../../account'
 import type { MediaFile, ReferenceMedia } from '../../chat'
 import { joinApiUrl } from '../../models'
+import { tooManyPictures } from '../orders'
 import { pickPath, pickPercentage, pickText, reasonIn } from '../service/answers'
 import { type Asking, callService, postForm, postJson, type Service } from '../service/call-service'
 import { failureIn, JobFailed, MediaApiError, ResultGone, ResultUnreached } from '../service/errors'
@@ -108,7 +109,8 @@ function isDone(answer: unknown): boolean {
   })
 }
 
-async function requestOf(making: MediaTask, { provider, model }: MediaRoute, input: GenInput) {
+async function requestOf(making: MediaTask, route: MediaRoute, input: GenInput) {
+  const { provider, model } = route
   const hasClips = input.videos.length + input.audios.length > 0
   const uploaded = await uploadReferences(making, provider, input)
   if (hasClips && !uploaded) {
@@ -119,7 +121,8 @@ async function requestOf(making: MediaTask, { provider, model }: MediaRoute, inp
     )
   }
   const fields = { model: model.id, prompt: input.prompt, ...settingsOf(input.params) }
-  const [picture] = input.images
+  const [picture, ...others] = input.images
+  if (others.length > 0 && !uploaded) throw tooManyPictures(route, 1, input.images.length)
   if (picture && !uploaded) return postForm(fields, [referenceFile('input_reference', picture)])
   const seconds = Number(input.params.duration)
   return postJson({ ...fields, ...(seconds > 0 && { seconds, duration: seconds }), ...uploaded })
@@ -140,16 +143,17 @@ async function uploadReferences(
   media: ReferenceMedia,
 ): Promise<Record<string, string[]> | null> {
   if (isAccountRelay(service.baseURL)) return null
-  let uploaded: Record<string, string[]> | null = null
+  const uploaded: Record<string, string[]> = {}
+  const isNone = () => Object.keys(uploaded).length === 0
   for (const kind of ['images', 'videos', 'audios'] as const) {
     for (const file of media[kind]) {
       const url = await uploadReference(making, service, file)
-      if (!url && !uploaded) return null
-      uploaded ??= {}
       if (url) uploaded[kind] = [...(uploaded[kind] ?? []), url]
+      else if (isNone()) return null
+      else throw new MediaApiError(0, '', translate('有素材没能传给服务商，所以没有生成'))
     }
   }
-  return uploaded
+  return isNone() ? null : uploaded
 }
 
 async function uploadReference(making: MediaTask, service: Service, file: MediaFile): Promise<string | null> {

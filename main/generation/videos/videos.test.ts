@@ -89,6 +89,7 @@ test.each<[string, Partial<ModelEntry>, boolean, string, object | RegExp]>([
     { content: [{}, { role: 'reference_image' }, { role: 'reference_image' }] },
   ],
   ['a list of pictures', { api: 'relay' }, false, 'pp', { image: data, images: [data, data] }],
+  ['several pictures at the second interface', { api: 'auto' }, false, 'pp', { image: data, images: [data, data] }],
   ['no video where the template has no place', { api: 'siliconflow' }, false, 'v', /的接口不支持参考视频（/],
 ])('what the user attached goes along: %s', async (_, model, takesUploads, kinds, expected) => {
   const making = await startGenerating({
@@ -187,6 +188,15 @@ test('settings that the user has not chosen are asked for first', async () => {
   expect(meta).toMatchObject({ missing: ['ratio', 'duration'], params: { resolution: '720p' } })
   expect([making.jobs, events.filter(({ type }) => type === 'gen_start')]).toEqual([[], []])
 })
+
+test.each([{ taskId: 'task' }, { cronId: 'timer' }])(
+  'a run of %j, which begins by itself, takes the usual ones',
+  async request => {
+    const making = await startGenerating({ media: { ask: true } })
+    const { text } = await making.call('generate_video', { prompt: 'A lake', ratio: '9:16' }, request)
+    expect(text).toMatch(/^Done: the video \(720p, 9:16, 4 s\)/)
+  },
+)
 
 test('the count is cut to the power mode, one failure leaves the rest, and the model sees what was made', async () => {
   const making = await startGenerating()
