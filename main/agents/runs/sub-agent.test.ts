@@ -458,15 +458,53 @@ test('a task that goes on after a restart has the reports of agents that were do
   const scout = agentRuns.find(convId, 'Scout')
   const call = before.find('Late')?.path.at(-1)
   const at = { convId, msgId: 'earlier', variantId: 'earlier' }
-  if (scout && call) agentRuns.save({ ...scout, id: 'old', label: 'Old', call, at }, true)
+  if (scout && call) {
+    agentRuns.save({ ...scout, id: 'old', label: 'Old', call, path: [call], at }, true)
+    agentRuns.save({ ...scout, id: 'inner', label: 'An agent of Scout', call, path: [...scout.path, call] }, true)
+  }
 
   const after = await startAgents({ dataDir })
   await after.results('#say So.', { resume })
   expect(textsIn(after.service.requests.at(-1)?.body, 'tool')).toEqual([
     expect.stringMatching(/^The sub-agent "Scout" .*\n\nFound it\.$/s),
-    expect.stringMatching(/"Slow" \(\w+\) was cut off when Tavrin closed\. .* send_message to/),
+    expect.stringMatching(/"Slow" \(\w+\) was cut off with this call\. .* send_message to/),
     expect.stringMatching(/nothing of its work was kept/),
   ])
+})
+
+test('after a stop the next message finds the agents that were stopped, and has them go on', async () => {
+  const team = await startAgents({ answer: () => '#say The rest.' })
+  const id = await team.send(
+    `${agent('Scout', '#say Found it.')} ${agent('Slow', '#call list_directory {} #then #hang')}`,
+  )
+  await team.reaches('Scout', 'done')
+  await expect.poll(() => team.requestsOf('Slow')).toHaveLength(2)
+  await team.page.invoke('chat:abort', id)
+  await team.until(id)
+  const _unfinished = { id: 'variant', said: '', cutOff: {}, undone: [] }
+  const slow = team.find('Slow')?.id
+  const goOn = `${call('send_message', { to: slow, message: 'Go on.' })} #then #say So.`
+  const next = await team.send(goOn, {
+    target: { convId, msgId: 'next', variantId: 'next' },
+    messages: [
+      { role: 'user', content: 'Two agents' },
+      { role: 'assistant', content: 'The record', _unfinished },
+      { role: 'user', content: goOn },
+    ],
+  })
+  await team.until(next)
+  const bodies = team.service.requests.map(({ body }) => body)
+  expect(
+    textsIn(
+      bodies.findLast(body => textsIn(body, 'user').includes('Two agents')),
+      'tool',
+    ),
+  ).toEqual([
+    expect.stringMatching(/^Report from the sub-agent "Scout".*Found it\.$/s),
+    expect.stringMatching(/"Slow" \(\w+\) was cut off with this call\. .* send_message to/),
+    expect.stringMatching(/goes on from where it stopped/),
+  ])
+  expect((await team.news(1))[0]?.text).toBe('The rest.')
 })
 
 test('each report of an agent can be read again, also after a restart', async () => {

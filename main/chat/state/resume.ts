@@ -130,21 +130,27 @@ const cutOffTexts: Partial<Record<ToolName, (turn: RunningTurn, callId: string) 
     "This call was cut off when Tavrin closed. What the video service had taken by then goes on in its card, where the user can also make again what was lost. Don't call generate_video again for it.",
   generate_image: () =>
     "This call was cut off when Tavrin closed. What had not come by then is lost, but the picture service may charge for it. Don't call generate_image again for it before the user wants that: tell them, they can also make it again on its card.",
-  agent: cutOffAgentText,
+  agent: (turn, callId) => cutOffAgentText(turn, callId, turn.request.target?.variantId),
 }
 
-function cutOffAgentText({ engine, convId, request }: RunningTurn, callId: string): string {
-  const found = engine.program.agentRuns.find(convId, callId)
-  // Some services count their calls anew in each answer.
-  const run = found?.at?.variantId === request.target?.variantId ? found : null
-  // The call waited for others of its step. What it had brought is paid for, and some agents answer only once.
-  if (run?.report && !isAtWork(run)) {
-    const told = [`The sub-agent "${run.label}" (${run.id}) had ended before Tavrin closed. Its report:`, run.report]
-    return [...told, run.caveats].filter(Boolean).join('\n\n')
+/** `answer`: the variant whose call it was. An agent's own agents work for the same one, and their calls may have the same id. */
+export function cutOffAgentText({ engine, convId }: RunningTurn, callId: string, answer: string | undefined): string {
+  const runs = engine.program.agentRuns.list(convId)
+  const run = runs.find(({ path, at }) => path.length === 1 && path[0] === callId && at?.variantId === answer)
+  if (!run) {
+    return 'The sub-agent this call started was cut off, and nothing of its work was kept. Start it again if it is still needed.'
   }
-  return run
-    ? `The sub-agent "${run.label}" (${run.id}) was cut off when Tavrin closed. Its work so far is kept: send_message to ${run.id} to have it go on from where it stopped (or start a new one).`
-    : 'The sub-agent this call started was cut off when Tavrin closed, and nothing of its work was kept. Start it again if it is still needed.'
+  const { id, label, status, report, caveats, oneShot, stoppedByUser } = run
+  const name = `The sub-agent "${label}" (${id})`
+  // The call waited for others of its step. What it had brought is paid for, and some agents answer only once.
+  const isWhole = report && !isAtWork(run) && status !== 'stopped'
+  const goOn = stoppedByUser
+    ? "The user had stopped it, so it doesn't go on."
+    : oneShot && report
+      ? 'Start another for the rest.'
+      : `Its work so far is kept: send_message to ${id} to have it go on from where it stopped (or start a new one).`
+  const head = isWhole ? `${name} had ended before that.` : `${name} was cut off with this call. ${goOn}`
+  return [head + (report && (isWhole ? ' Its report:' : ' What it had:')), report, caveats].filter(Boolean).join('\n\n')
 }
 
 const resumed =

@@ -1,7 +1,9 @@
 import type { ProviderMessage, UnfinishedAnswer } from '../../../shared/models/provider-messages'
+import type { ToolName } from '../../../shared/tools/tool-facts'
 import { roughContextTokens, withoutBoundThoughts, withPlainCallIds } from '../../models'
 import { fillMissingToolResults } from '../../shell'
 import { foldOldToolResults } from '../state/folding'
+import { cutOffAgentText } from '../state/resume'
 import type { RunningTurn } from '../state/running-turn'
 import { tellUndone } from './news'
 import { roomBesideTools } from './step-room'
@@ -28,13 +30,15 @@ export function bringBackSteps(turn: RunningTurn): void {
 }
 
 /** None where nothing was called: then the answer's own text has it all. */
-function stepsOf(
-  { request, convId, engine, style }: RunningTurn,
-  { id, said, cutOff }: UnfinishedAnswer,
-): ProviderMessage[] {
+function stepsOf(turn: RunningTurn, { id, said, cutOff }: UnfinishedAnswer): ProviderMessage[] {
+  const { request, convId, engine, style } = turn
   const left = engine.program.checkpoints.stepsOf({ convId, variantId: id })
   const [, ...steps] = left?.messages ?? []
-  const whole = fillMissingToolResults(steps, callId => cutOff[callId] ?? 'This call was cut off.')
+  const whole = fillMissingToolResults(steps, (callId, tool) =>
+    tool === ('agent' satisfies ToolName)
+      ? cutOffAgentText(turn, callId, id)
+      : (cutOff[callId] ?? 'This call was cut off.'),
+  )
   const lastResult = whole.findLastIndex(({ role }) => role === 'tool')
   if (lastResult < 0) return []
   const upToCall = whole.filter(({ role }, i) => i <= lastResult || role !== 'assistant')
