@@ -47,13 +47,15 @@ export function MemoryFileCard({ file }: { file: MemoryFile }) {
 
 function Facts({ file, onEdit }: { file: MemoryFile; onEdit(): void }) {
   const lines = file.body.split('\n').filter(line => line.trim() !== '')
+  const keyOf = (line: string, at: number) => `${line} ${lines.indexOf(line) === at ? '' : at}`
   return (
     <>
       <ul className="memory-facts">
         {lines.slice(0, mostLines).map((line, at) => {
           const isHeading = line.trim().startsWith('#')
           return (
-            <li key={at} className={isHeading ? 'heading' : undefined}>
+            // By their words: what is forgotten goes, and no other fact moves into its place.
+            <li key={keyOf(line, at)} className={isHeading ? 'heading' : undefined}>
               <span>{isHeading ? line.replace(/^\s*#+\s*/, '') : cleanMemoryLine(line)}</span>
               <IconButton
                 size="sm"

@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import { keepToFirstPress } from './one-press'
+
+test('the second click of a double click counts only where the first one hit, and never closes what that has opened', () => {
+  document.body.innerHTML = `
+    <button id="next"><i id="one"></i><i id="two"></i></button>
+    <button id="other"></button>
+    <button id="opens" aria-expanded="false"></button>
+    <label id="label"><input id="box" type="checkbox"></label>
+    <p id="text"></p>`
+  const heard = vi.fn()
+  document.body.addEventListener('click', ({ target }) => heard((target as Element).id))
+  keepToFirstPress()
+  const clicks = (...ids: string[]) => {
+    heard.mockClear()
+    for (const [i, id] of ids.entries()) {
+      const click = new MouseEvent('click', { detail: i + 1, bubbles: true, cancelable: true })
+      document.getElementById(id)?.dispatchEvent(click)
+    }
+    return heard.mock.calls.flat()
+  }
+  expect(clicks('one', 'two', 'next')).toEqual(['one', 'two', 'next'])
+  expect(clicks('next', 'other', 'next')).toEqual(['next', 'next'])
+  expect(clicks('text', 'other')).toEqual(['text'])
+  expect(clicks('opens', 'opens')).toEqual(['opens'])
+  expect(clicks('label', 'box', 'label')).toEqual(expect.arrayContaining(['label', 'box']))
+})
