@@ -6,7 +6,7 @@ import { TitleField } from '../content/TitleField'
 import { classNames } from '../kit/class-names'
 import { DownIcon, SaveIcon } from '../kit/icons'
 import { ConversationMenu } from '../sidebar'
-import { currentConversation, getStoreState, ipcClient, markdownToPassOn, useStore } from '../state'
+import { conversationToMarkdown, currentConversation, getStoreState, ipcClient, useStore } from '../state'
 
 /** The name of the open conversation, with all that can be done with it. */
 export function ConversationTitle({ id }: { id: string }) {
@@ -63,7 +63,7 @@ export function ConversationTitle({ id }: { id: string }) {
 async function exportMarkdown(): Promise<void> {
   const conversation = currentConversation(getStoreState())
   if (!conversation) return
-  const saving = ipcClient.saveFile(markdownFileName(conversation.title), await markdownToPassOn(conversation))
+  const saving = ipcClient.saveFile(markdownFileName(conversation.title), conversationToMarkdown(conversation))
   await tellOfSaving(saving, translate('已导出为 Markdown'))
 }
 

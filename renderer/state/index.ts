@@ -3,7 +3,7 @@
 export * from './buses'
 export * from './conversations/answer-again'
 export * from './conversations/choices'
-export { markdownToPassOn } from './conversations/conversation-markdown'
+export { conversationToMarkdown } from './conversations/conversation-markdown'
 export * from './conversations/edit-conversations'
 export * from './conversations/file-journal'
 export * from './conversations/folders'

@@ -34,6 +34,9 @@ export interface TitleBarColours {
   base: string
 }
 
+/** Addresses of ours lead nowhere outside: where one stands, the text is to hold the picture itself. */
+export type TextWithPictures = (string | { picture: string })[]
+
 export const applicationRequests = {
   info: ask<[], AppInfo>('app:info'),
   notify: ask<[note: DesktopNote], boolean>('app:notify'),
@@ -42,7 +45,7 @@ export const applicationRequests = {
   setOverlay: ask<[colours: TitleBarColours], void>('window:overlay'),
   reloadWindow: ask<[], void>('window:reload'),
   setArtifact: ask<[id: string, html: string], boolean>('artifact:set'),
-  saveFile: ask<[name: string, text: string], boolean>('artifact:save'),
+  saveFile: ask<[name: string, text: string | TextWithPictures], boolean>('artifact:save'),
   openInBrowser: ask<[name: string, html: string], boolean>('artifact:openInBrowser'),
 }
 

@@ -1,10 +1,12 @@
-import { mkdtemp, writeFile } from 'node:fs/promises'
+import { mkdtemp, readFile, writeFile } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { facts } from '../../../desktop'
-import { applicationRequests } from '../../../shared/channels/application'
+import { applicationRequests, type TextWithPictures } from '../../../shared/channels/application'
 import { noteCode } from '../../../shared/model-texts/own-notes'
 import { translate } from '../../../shared/texts/translate'
 import { saveWhole } from '../disk/save-whole'
+import { contentTypeOf } from '../media/content-types'
+import { dataUrlOf } from '../media/data-url'
 import type { Program } from '../program'
 import { savePage } from '../window/save-page'
 import type { Artifacts } from './artifacts'
@@ -49,7 +51,7 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
         path: join(facts.downloads, basename(name)),
         filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
       })
-      if (path) await saveWhole(path, unfinished => writeFile(unfinished, text))
+      if (path) await saveWhole(path, unfinished => writeFile(unfinished, withPictures([text].flat(), program)))
       return path !== null
     },
     async openInBrowser(_from, name, html) {
@@ -61,6 +63,18 @@ export function answerApplication(program: Program, artifacts: Artifacts): void 
       return true
     },
   })
+}
+
+/** One picture after the other: together they may be longer than any text that fits into memory. */
+async function* withPictures(pieces: TextWithPictures, { attachments }: Pick<Program, 'attachments'>) {
+  for (const piece of pieces) {
+    if (typeof piece === 'string') yield piece
+    else {
+      const path = attachments.attachmentPathOfRef(piece.picture) ?? ''
+      const bytes = await readFile(path).catch(() => null) // it may have been deleted
+      yield bytes ? dataUrlOf(contentTypeOf(extname(path).slice(1)), bytes) : piece.picture
+    }
+  }
 }
 
 function plainName(name: string): string {
