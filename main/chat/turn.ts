@@ -187,4 +187,6 @@ export interface TokenLedger {
   limit: number
   /** The user is asked for more, or has refused it. Undefined: the question was taken back. */
   more?: Promise<boolean | undefined> | undefined
+  /** A reminder has begun it. */
+  fromReminder?: true
 }

@@ -261,6 +261,7 @@ test('after a restart the assistant is told of what it has not heard, and of wor
   expect(inBranch.map(({ agent }) => agent)).toEqual(['heard', 'unheard']) // no answer there has heard either
 
   const killed = open()
+  expect(killed.notesOf('chat').peek()).toEqual([]) // it wakes nobody
   expect(hears(killed, 'r2')).toEqual(['unheard failed', 'a1 stopped', 'server stopped'])
   killed.notesOf('chat').used({ requestId: 'r2' })
   killed.add(ann) // it goes on

@@ -63,7 +63,7 @@ export class NewsStore {
       .map(name => basename(name, '.json'))
   }
 
-  /** Of what it had not heard by then nothing wakes the assistant of its own accord: it may be long ago. */
+  /** The user's next message tells of it. By itself nothing of that wakes the assistant: it may be long ago. */
   afterRestart(convId: string): HeldNote[] {
     const path = this.pathOf(convId)
     const { notes, losses } = newsShape(path && readJsonFile(path)) ?? { notes: [], losses: [] }
@@ -71,7 +71,7 @@ export class NewsStore {
     const hasTold = ({ agent }: AgentNote) =>
       notes.some(({ note, toldTo }) => note.agent === agent && ends.has(note.kind) && toldTo === undefined)
     const lost = losses.filter(loss => !hasTold(loss))
-    return [...notes.map(held => ({ ...held, quiet: true as const })), ...lost.map(note => ({ note, heardBy: [] }))]
+    return [...notes, ...lost.map(note => ({ note, heardBy: [] }))].map(held => ({ ...held, quiet: true }))
   }
 
   write(convId: string, news: KeptNews): void {

@@ -19,13 +19,13 @@ function wishOf({ args, now, mode }: ScheduleCall) {
 
 /**
  * What comes again and again asks first: its words may be those of a page. A reminder that sets the next one comes again,
- * too.
+ * too, also when the end of a command that it has started does so.
  */
 export function approvalOfCron(call: ScheduleCall): WriteApproval | undefined {
-  const { crons, convId, requestId, now } = call
+  const { crons, convId, ledger, now } = call
   const planned = crons.plan(convId, wishOf(call))
   if (typeof planned === 'string') return undefined
-  if (!planned.recurring && crons.roundOf(requestId)?.kind !== 'reminder') return undefined
+  if (!planned.recurring && !ledger.fromReminder) return undefined
   return approvalOfPlan(planned.title, timesOf(planned, now()), planned.prompt)
 }
 

@@ -3,12 +3,13 @@ import type { ScheduleToolMeta } from '../../../shared/schedule'
 import type { ApprovalMode, WorkspaceSettings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { WriteApproval } from '../../../shared/tools/tool'
+import type { TokenLedger } from '../../chat'
 import type { Schedules } from '../setup'
 
 export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'> {
   args: Record<string, unknown>
   convId: string
-  requestId: string
+  ledger: Pick<TokenLedger, 'fromReminder'>
   /** The conversation's open folders. */
   roots: readonly string[]
   /** The caller's mode. What it plans never runs more freely. */

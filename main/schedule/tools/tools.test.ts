@@ -12,6 +12,7 @@ function withTools() {
       question: 'remind me',
       needs: new Set(),
       settings: { workspace: { mode: 'full' } },
+      ledger: { spent: 0, limit: 0 },
       roots: ['/w/my-proj', '/w/Proj'],
       ...turn,
     } as Turn)
@@ -227,9 +228,10 @@ test.each([
 test('what comes again and again by itself asks first, with its words and times; one reminder does not', async () => {
   const s = withTools()
   const asked: (string | undefined)[] = []
-  const plan = async (allowed: boolean, name: string, args: object, requestId = 'of the user') => {
+  const plan = async (allowed: boolean, name: string, args: object, requestId = 'of the user', task = {}) => {
     const request = { convId: 'c', requestId } as Turn['request']
-    const offer = await s.offer({ request, settings: { workspace: { mode: 'auto' } } as Turn['settings'] })
+    const ledger = task as Turn['ledger']
+    const offer = await s.offer({ request, ledger, settings: { workspace: { mode: 'auto' } } as Turn['settings'] })
     const approve = async ({ title, words, once }: WriteApproval) => {
       asked.push(once ? `${title} | ${words}` : undefined)
       return allowed
@@ -253,12 +255,15 @@ test('what comes again and again by itself asks first, with its words and times;
   // Nor does a reminder begin its chat's next one unasked, or a task that is over go on.
   s.goTo('2025-06-02 09:00')
   s.crons.turnStarted('c', 'of the reminder', s.fired[0]?.id)
-  expect(await plan(false, 'cron_create', { ...hourly, cron: 'in 5 min' }, 'of the reminder')).toBe(true)
+  const [next, task] = [{ ...hourly, cron: 'in 5 min' }, {}]
+  expect(await plan(false, 'cron_create', next, 'of the reminder', task)).toBe(true)
+  expect(await plan(false, 'cron_create', next, 'woken by its command', task)).toBe(true)
   const limits = { until: at('2025-06-03 10:00') }
   const { id } = made(s.tasks.save({ name: 'Old', prompt: 'Send it', schedule: daily.schedule, limits }))
   s.goTo('2025-06-04 08:00')
   expect(await plan(false, 'scheduled_task_update', { id, until: '2025-07-01' })).toBe(true)
-  expect(asked.slice(3)).toEqual(['Post：一次：今天 09:05 | Send it', 'Old：每天 09:00，到7月1日为止 | Send it'])
+  const again = 'Post：一次：今天 09:05 | Send it'
+  expect(asked.slice(3)).toEqual([again, again, 'Old：每天 09:00，到7月1日为止 | Send it'])
 })
 
 test('what a chat plans stays as careful as the chat was then', async () => {

@@ -49,6 +49,7 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
       const { request, sub, isOllama, question, needs, roots, settings } = turn
       const { convId, requestId } = request
       if (!convId || sub || isOllama) return null
+      if (crons.roundOf(requestId)?.kind === 'reminder') turn.ledger.fromReminder = true
       const loop = crons.loopOf(convId)
       const timers = crons.list(convId)
       if (!loop && timers.length === 0 && !scheduleIntentPattern.test(question) && !needs.has('schedule')) return null
@@ -58,7 +59,16 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
         async run(run) {
           const { wsMode = 'full' } = termsOf(turn)
           const limits = { mode: modeOf(turn), isLimited: wsMode !== 'full' }
-          const call = { ...schedules, args: run.args, convId, requestId, roots, settings, ...limits }
+          const call = {
+            ...schedules,
+            args: run.args,
+            convId,
+            requestId,
+            roots,
+            settings,
+            ledger: turn.ledger,
+            ...limits,
+          }
           const { op = 'list', question } = calls[run.name] ?? {}
           const asked = question?.(call)
           if (asked && !(await approveAction(approverOf(turn, run), asked))) return declined(op)

@@ -267,13 +267,12 @@ test('the user hears of agents that ended with the program, and lets their assis
   tell(request, done)
   page.newChat()
   practice.main.answers.agentsCutOff = () => [convId]
-  practice.main.answers.agentsNotes = () => [{ kind: 'stopped', agent: 'a', label: 'Agent' }]
   await page.tellOfCutOffWork()
   expect(requests()).toHaveLength(1)
   page.getStoreState().toasts.at(-1)?.action?.run()
   await pass()
   expect(page.getStoreState().currentId).toBe(convId)
-  expect(requests()[1]?.ask).toContain('news from your background tasks')
+  expect(requests()[1]).toMatchObject({ convId, ask: 'Go on' })
 })
 
 test('an answer that nobody writes any more is shown as cut short', async () => {
