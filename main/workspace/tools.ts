@@ -42,7 +42,8 @@ export function workspaceTools(
           call.name === 'read_file'
             ? runFileTool(call.name, call.args, fileContextOf(program, turn, call, slides))
             : noFolder()
-        return request.sent?.some(({ cut }) => cut) ? { tools: [sentFileToolDef], run } : null
+        const isMissed = request.earlier?.files.length || request.sent?.some(({ cut }) => cut)
+        return isMissed ? { tools: [sentFileToolDef], run } : null
       }
       const { folders } = settings.workspace
       const instructions = sub?.def.omitInstructions ? null : new InnerInstructions(roots, folders)

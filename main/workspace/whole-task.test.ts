@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import type { EarlierPart } from '../../shared/chat/chat'
 import { newAnswerMessage } from '../../shared/chat/conversation'
 import type { ChatEvent } from '../../shared/chat/turn-events'
 import type { ApprovalMode } from '../../shared/settings/settings'
@@ -384,22 +385,28 @@ test('what was made in the chat or in an earlier one is saved into the folder, u
   expect(space.read('1.html')).toBe('<p>Party on Sunday')
 })
 
-test('without a folder, a model reads on in what was sent, once its text was cut, and reaches nothing else', async () => {
+test('without a folder, a model reads what was sent, once it has not all of it, and reaches nothing else', async () => {
   const space = new Workspace({ 'a.txt': 'mine' })
   const chat = await chatIn(space)
   const src = await storeFile(chat.program, 'long.txt', Buffer.from(`${'old\n'.repeat(9000)}the end`))
-  const ask = async (cut: object) => {
+  const ask = async (cut: object, earlier?: EarlierPart) => {
     const calls = [
       ['read_file', { path: 'long.txt', offset: 9001 }],
       ['read_file', { path: space.path('a.txt') }],
       ['write_file', { path: space.path('b.txt'), content: '' }],
     ].map(([name, args]) => `#call ${name} ${JSON.stringify(args)}`)
     const sent = [{ name: 'long.txt', src, ...cut }]
-    const events = await chat.ask(`${calls.join(' ')} #then #say Here.`, { folders: [], sent })
+    const events = await chat.ask(`${calls.join(' ')} #then #say Here.`, {
+      folders: [],
+      sent,
+      ...(earlier && { earlier }),
+    })
     return events.flatMap(event => (event.type === 'tool_end' ? event.ok : []))
   }
-  expect([await ask({}), await ask({ cut: true })]).toEqual([
+  const answers = [await ask({}), await ask({}, { upTo: 'm1', files: ['long.txt'] }), await ask({ cut: true })]
+  expect(answers).toEqual([
     [false, false, false],
+    [true, false, false],
     [true, false, false],
   ])
   const { body } = chat.service.requests.at(-1) ?? {}

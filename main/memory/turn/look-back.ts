@@ -15,7 +15,8 @@ const lookBackTool = (files: readonly string[]) =>
     [
       'Search or read the earlier part of this very chat, word for word, with the text of its files. You no longer have it, at most a summary.',
       'Do so before you say what stands there, what the user wanted or that you do not know; never guess it, and do not ask the user to send it again.',
-      files.length > 0 && `Files there: ${files.map(oneLine).join(', ')}`,
+      files.length > 0 &&
+        `Files there, which read_file shows you again, pictures too: ${files.map(oneLine).join(', ')}`,
     ]
       .filter(Boolean)
       .join(' '),

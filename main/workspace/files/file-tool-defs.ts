@@ -74,7 +74,7 @@ export const fileToolDefs: FunctionTool[] = [
 /** Where no folder is open. */
 export const sentFileToolDef = functionTool(
   'read_file',
-  'Read on in a file that the user sent, where the message has only its beginning. The answer tells how many lines there are, and which of them these are.',
+  'Read a file that the user sent earlier in this chat and that is no longer before you, or read on where their message has only its beginning. Pictures are shown. Of a text, the answer tells how many lines there are, and which of them these are.',
   {
     path: text("The file's name."),
     offset: integer('First line to read (1-based).'),
