@@ -42,6 +42,7 @@ export function setup(
       return true
     },
     genBgStop: (_, key) => background.stop(key),
+    genBgAbandon: (_, convId, answers) => background.abandon(convId, answers),
     async genRetry(_, request) {
       await (await import('./remake')).remakeGenSlot(workshop, request)
       return true

@@ -6,6 +6,8 @@ export const generationRequests = {
   /** The result is in its conversation, or dropped: then its file goes too. */
   genBgAck: ask<[key: string, dropped?: boolean], boolean>('gen:bg:ack'),
   genBgStop: ask<[key: string], boolean>('gen:bg:stop'),
+  /** These answers are replaced, or cut off: of their pictures and videos, what no service has taken yet is not ordered. */
+  genBgAbandon: ask<[convId: string, answers: string[]], void>('gen:bg:abandon'),
   genRetry: ask<[request: GenRetryRequest], boolean>('gen:retry'),
 }
 

@@ -23,6 +23,8 @@ interface Entry extends StoredJob {
   taken?: boolean
   /** The job's answer waits for it and tells of it. The job is only written down in case the program ends first. */
   inTurn?: boolean
+  /** Its answer is gone. */
+  isUnwanted?: boolean
 }
 
 /** What the code that follows a job holds. Once the job has ended, or was dropped or replaced, it changes nothing. */
@@ -120,6 +122,16 @@ export class BackgroundGenJobs {
     return true
   }
 
+  /** What waits for these answers, and no service has taken yet, ends with them. All else is paid for. */
+  abandon(convId: string, answers: readonly string[]): void {
+    for (const entry of this.entries.values()) {
+      const { target, inTurn } = entry
+      if (inTurn || target.convId !== convId || !answers.includes(target.variantId)) continue
+      entry.isUnwanted = true
+      stopWaiting(entry)
+    }
+  }
+
   /** `dropped`: the page had no place for the result. */
   ack(key: string, dropped = false): void {
     const entry = this.entries.get(key)
@@ -156,6 +168,7 @@ export class BackgroundGenJobs {
       if (!isRunning()) return
       entry.job = { ...entry.job, ...change }
       this.announce(entry)
+      stopWaiting(entry) // its service may have turned it away just now
     }
     return {
       signal: entry.stop.signal,
@@ -208,6 +221,10 @@ export class BackgroundGenJobs {
   private save(): void {
     this.saving.soon()
   }
+}
+
+function stopWaiting({ isUnwanted, ticket, job, stop }: Entry): void {
+  if (isUnwanted && !ticket && job.stage === 'queued') stop.abort()
 }
 
 function eventOf({ key, target, job, ended, taken, usage }: Entry): BackgroundGenEvent {

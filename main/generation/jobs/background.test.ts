@@ -54,6 +54,29 @@ test.each([
   expect(making.jobs).toHaveLength(1)
 })
 
+test.each([
+  ['is being made', '!held', (making: MediaTask) => making.jobs[0]?.polls],
+  ['is being handed in', '!mute', (making: MediaTask) => making.jobs[0]],
+])(
+  'what waits in line ends with its answer, but not what %s, nor what another answer wants',
+  async (_, prompt, isReached) => {
+    const making = await startGenerating({ media: { background: true }, provider: { maxJobs: 1 } })
+    const other = { convId: 'conversation', msgId: 'message', variantId: 'stays' }
+    void making.call('generate_video', { prompt, count: 2 })
+    await vi.waitUntil(() => isReached(making), patience)
+    void making.call('generate_video', { prompt: 'A lake' }, { target: other })
+    await vi.waitUntil(async () => (await making.listed()).length === 3, patience)
+    await making.page.invoke('gen:bg:abandon', 'conversation', ['variant'])
+    making.service.media.finishHeld()
+    expect((await making.ended(3)).map(({ job }) => [job.status, job.stopped])).toEqual([
+      ['done', undefined],
+      ['error', true],
+      ['done', undefined],
+    ])
+    expect(making.jobs).toHaveLength(2)
+  },
+)
+
 test('a job can be stopped, and deleting its conversation leaves no job and no file', async () => {
   const making = await startGenerating({ media: { background: true } })
   await making.call('generate_video', { prompt: '!held', count: 2 })

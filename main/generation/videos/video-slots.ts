@@ -9,7 +9,7 @@ import { startMaking } from '../jobs/making'
 import { runWithProviderSlot } from '../jobs/provider-slot'
 import { withNewsOfMaker } from '../service/call-service'
 import { explainGenError, failedGenJob } from '../service/errors'
-import { submitted } from '../service/polling'
+import { submitted, underWay } from '../service/polling'
 import type { GenInput, MadeMedia, Workshop } from '../services'
 import { finishVideoTicket, startVideoJob } from './video-job'
 
@@ -109,7 +109,9 @@ export class VideoSlot {
     const making = startMaking(this.workshop, route, this.stop.signal, report =>
       this.tell({ status: 'running', ...report }),
     )
+    let hasWaited = false
     const onWait = () => {
+      hasWaited = true
       this.isAtService = false
       if (this.isUnwanted) return this.stop.abort() // turned away after all, so nothing is lost
       this.tell(queuedGenJob())
@@ -117,6 +119,7 @@ export class VideoSlot {
     }
     return runWithProviderSlot(making, route.provider, onWait, async () => {
       this.isAtService = true
+      if (hasWaited) this.tell({ status: 'running', ...underWay('video', false) })
       const started = await withNewsOfMaker(route, this.workshop, startVideoJob(making, route, input, convId))
       if (this.order.inAgent) started.ticket.inAgent = true
       const { id, url = '' } = started.ticket

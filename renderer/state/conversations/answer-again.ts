@@ -1,11 +1,17 @@
-import { activeVariant, type Conversation, newAnswerMessage, newVariant } from '../../../shared/chat/conversation'
+import {
+  activeVariant,
+  type Conversation,
+  type MessageVariant,
+  newAnswerMessage,
+  newVariant,
+} from '../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { keepSummaries } from '../../../shared/chat/running-summary'
 import type { ModelChoice } from '../../../shared/models/providers'
 import { fetchPaidMedia, paidMediaIn } from '../media/gen-job-actions'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { historyBefore } from '../request/chat-request'
-import { abandonWorkOf } from '../turns/background/abandon-work'
+import { abandonOrdersOf, abandonWorkOf } from '../turns/background/abandon-work'
 import { forgetResumableOf } from '../turns/resume'
 import { rewordLoop } from '../turns/schedules/schedules'
 import { startTurn, type TurnOptions } from '../turns/start/start-turn'
@@ -28,14 +34,22 @@ export function regenerateReply(msgId: string, options: Pick<TurnOptions, 'noIma
 
 function answerAnew(msgId: string, options: Pick<TurnOptions, 'noImages'>): void {
   const ready = readyToAnswer(msgId)
-  if (ready?.conversation.messages.at(-1)?.id === msgId) addVariant(ready, msgId, options)
-  else if (ready) askAgain(ready, msgId, options)
+  if (!ready) return
+  const { id: convId, messages } = ready.conversation
+  const replaced = allAnswers(messages.filter(({ id }) => id === msgId))
+  abandonOrdersOf(convId, replaced)
+  if (messages.at(-1)?.id === msgId) addVariant(ready, msgId, replaced, options)
+  else askAgain(ready, msgId, options)
 }
 
-function addVariant(ready: Ready, msgId: string, options: Pick<TurnOptions, 'noImages'>): void {
+function addVariant(
+  ready: Ready,
+  msgId: string,
+  replaced: MessageVariant[],
+  options: Pick<TurnOptions, 'noImages'>,
+): void {
   const { id: convId } = ready.conversation
   const variant = newVariant(ready.choice.model.id, ready.choice.provider.name)
-  const replaced = allAnswers(ready.conversation.messages.filter(({ id }) => id === msgId))
   // What one that failed had sent out may be half done, and is paid for.
   void abandonWorkOf(
     convId,

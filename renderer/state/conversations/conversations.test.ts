@@ -352,6 +352,7 @@ test('what an answer had sent out before it failed counts for the next try, and 
   await pass(10)
   const next = requests()[1]
   expect(next?.answersBefore).toContain(failed?.target?.variantId)
+  expect(practice.main.callsOf('genBgAbandon')[0]?.[1]).toEqual([failed?.target?.variantId]) // videos are ordered anew
   expect(JSON.stringify(next?.messages.at(-1))).toMatch(/Scout \(a1\).*find out/)
   answer(...scout)
   page.regenerateReply(idOf(opened(page), 1))

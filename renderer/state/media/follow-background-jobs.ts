@@ -8,7 +8,7 @@ import { putConversation, saveConversationNow, updateConversation } from '../con
 import { allAnswers, flattenParts, withAnswers, withGenerations } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
 import { ipcClient } from '../ipc'
-import { getStoreState } from '../renderer-store'
+import { getStoreState, setStoreState } from '../renderer-store'
 import { backgroundJobs } from './background-jobs'
 
 export function handleBackgroundGenEvent(event: BackgroundGenEvent): void {
@@ -24,7 +24,8 @@ export function handleBackgroundGenEvent(event: BackgroundGenEvent): void {
   const changed = conversation && applyGenJobUpdate(conversation, event)
   if (changed && changed !== conversation) updateConversation(target.convId, () => changed, { save: 'later' })
   // Its card was deleted: nobody will ever see the result.
-  if (changed === null && !ended && !streaming[target.convId]) ipcClient.genBgStop(key).catch(() => {})
+  if (changed === null && !ended && !streaming[target.convId] && !tellCutCard(event))
+    ipcClient.genBgStop(key).catch(() => {})
 }
 
 /** The conversation with the job's news in its card; null when the card is gone. What is done stays as it is. */
@@ -44,6 +45,17 @@ function applyGenJobUpdate(conversation: Conversation, event: BackgroundGenEvent
     return { ...variant, parts, ...(counts && { usage: addUsage(variant.usage, usage) }) }
   })
   return { ...conversation, messages }
+}
+
+/** A video that is paid for comes back with what a rewind has taken away. False: there is no such card either. */
+function tellCutCard(event: BackgroundGenEvent): boolean {
+  const { lastRewind, cache } = getStoreState()
+  const { convId } = event.target
+  const [conversation, cut] = [cache[convId], lastRewind?.convId === convId ? lastRewind.cut : undefined]
+  const changed = conversation && cut ? applyGenJobUpdate({ ...conversation, messages: cut.messages }, event) : null
+  if (!lastRewind || !cut || !changed) return false
+  setStoreState(() => ({ lastRewind: { ...lastRewind, cut: { ...cut, messages: changed.messages } } }))
+  return true
 }
 
 function jobAt({ messages }: Conversation, { target }: BackgroundGenEvent): GenJob | undefined {
@@ -70,7 +82,8 @@ async function finishBackgroundJob(event: BackgroundGenEvent): Promise<void> {
       await saveConversationNow(target.convId)
       // After a crash, a video that its card has already may have been fetched once more.
       await ipcClient.genBgAck(key, jobAt(changed, event)?.src !== event.job.src)
-    } else if (!streaming[target.convId] && (conversation || !isListed)) await ipcClient.genBgAck(key, true)
+    } else if (tellCutCard(event)) await ipcClient.genBgAck(key)
+    else if (!streaming[target.convId] && (conversation || !isListed)) await ipcClient.genBgAck(key, true)
     // Else the answer is being written anew, or can't be read now: the result is offered again at the next start.
   } catch (error) {
     console.error('taking over a generation failed', error)

@@ -887,6 +887,24 @@ test('a video made in the background finds its card, also in a conversation that
   expect(practice.main.asked.mock.calls.map(([method]) => method).slice(-2)).toEqual(['saveConv', 'genBgAck'])
 })
 
+test('who goes back takes back what waits in line; a video that is paid for comes with the undo', async () => {
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'a video')
+  const start = { type: 'gen_start', id: 'g', model: 'm', prompt: '', params: {}, count: 1, bg: true } as const
+  tell(request, start, done)
+  const { id = '' } = page.getStoreState().cache[convId]?.messages[0] ?? {}
+  await page.rewindTo(convId, id, 'conversation')
+  expect(practice.main.callsOf('genBgAbandon')).toEqual([[convId, [request.target?.variantId]]])
+  const job = { key: 'g#0', target: { ...request.target, genId: 'g', index: 0 } }
+  practice.main.tell('onGenBg', { ...job, job: { status: 'running', taskId: 'task' } } as BackgroundGenEvent)
+  practice.main.tell('onGenBg', { ...job, ended: true, job: { status: 'done', src: 'v.mp4' } } as BackgroundGenEvent)
+  await pass()
+  expect([practice.main.callsOf('genBgStop'), practice.main.callsOf('genBgAck')]).toEqual([[], [['g#0']]])
+  await page.undoRewind()
+  const answer = page.getStoreState().cache[convId]?.messages[1] as AnswerMessage
+  expect(answer.variants[0]?.parts).toMatchObject([{ jobs: [{ status: 'done', src: 'v.mp4' }] }])
+})
+
 test('a picture that is still being made when its message is edited comes to the version that asked for it', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'a picture')
