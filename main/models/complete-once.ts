@@ -7,6 +7,7 @@ import type { Settings } from '../../shared/settings/settings'
 import { translate } from '../../shared/texts/translate'
 import { isAccountRelay, newsOfBalance } from '../account'
 import type { Program } from '../shell'
+import { endOf } from './answer-end'
 import { publicMessages } from './chat-completions/chat-completions-body'
 import { answerIn, type OneAnswer } from './chat-completions/one-answer'
 import { postCompletion } from './chat-completions/post-completion'
@@ -43,12 +44,11 @@ export async function completeOnce(request: OneShotRequest, services: OneShotSer
   const text = stripThinkBlocks(answer.text).trim()
   const asked = { ...request, kind: request.kind ?? 'title' }
   bookAnswer(asked, { text, usage: answer.usage }, services.program.usage, Date.now() - since)
-  if (request.whole && breaks.test(answer.finish ?? '')) throw new Error(translate('回答没写完就被截断了'))
+  const end = endOf(answer)
+  if (end === 'withdrawn' || end === 'broken' || (request.whole && end !== 'whole'))
+    throw new Error(translate('回答没写完就被截断了'))
   return text
 }
-
-/** What services call it when an answer stops before its end. */
-const breaks = /length|max_tokens|filter|sensitive|safety|refusal|error|insufficient|context_window|incomplete|damaged/i
 
 /** A question that needs no thought, with what to send for that. */
 interface QuickQuestion extends OneShotRequest {

@@ -1,3 +1,4 @@
+export { type AnswerEnd, assertAnswered, endOf } from './answer-end'
 export { streamChatCompletion } from './chat-completions/chat-completions'
 export { answerIn, type OneAnswer } from './chat-completions/one-answer'
 export { postCompletion } from './chat-completions/post-completion'
@@ -9,6 +10,7 @@ export {
   errorMessage,
   isBrokenOff,
   isContextOverflow,
+  isEndedByService,
   isMinuteLimit,
   isOffline,
   isOverMinute,

@@ -16,6 +16,10 @@ export const failures = {
   },
   endpoint: failure(404, 'Invalid URL (POST /v1/chat/completions)'),
   filter: failure(400, 'The request was blocked by our content policy.'),
+  review: {
+    status: 403,
+    body: '{"error":{"message":"This conversation was stopped: its tool calls may not match what the user wanted.","type":"invalid_request_error","code":"misalignment_policy_violation"}}',
+  },
   context: failure(400, "This model's maximum context length is {limit} tokens. Please reduce the length."),
   vision: failure(400, 'Image input is not supported by this model.'),
   tools: failure(400, 'This model does not support tools.'),

@@ -1,4 +1,5 @@
 import type { AgentKind } from '../../../shared/agents'
+import { lookUp } from '../../../shared/basics/look-up'
 import { valueText } from '../../../shared/basics/values'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import { effortLevels } from '../../../shared/models/effort'
@@ -39,8 +40,8 @@ export interface AgentJobEnd {
   failure: string | null
   /** It was ended from outside, so its text may be half an answer. */
   stopped: boolean
-  /** Its task had used up its tokens: it had to answer before it was done. */
-  ranOut: boolean
+  /** What it had used up when it had to answer before it was done. */
+  ranOut?: 'tokens' | 'steps'
   /** Says where its changes are, when it has left a worktree behind. */
   worktreeNote: string
   model: string
@@ -55,7 +56,7 @@ const leafDepth = 99
 export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Promise<AgentJobEnd> {
   const { id, label, requestId, agentType = '' } = job
   const { request, settings, convId } = caller
-  const unstarted = { text: '', stopped: false, ranOut: false, worktreeNote: '', model: request.model, type: agentType }
+  const unstarted = { text: '', stopped: false, worktreeNote: '', model: request.model, type: agentType }
   const kinds = loadAgentKinds(kindSources(dataDir, caller.roots, settings))
   const kind = resolveAgentKind(kinds, agentType)
   if (!kind) {
@@ -111,11 +112,11 @@ export async function runAgent(caller: Turn, job: AgentJob, dataDir: string): Pr
   )
   unlink()
   const stopped = run.round.signal.aborted
-  const ranOut = run.round.reason === 'tokens'
+  const ranOut = lookUp({ tokens: 'tokens', limit: 'steps' } as const, run.round.reason ?? '')
   const failure =
     reply.failed ??
-    (ranOut && !reply.text ? "the task has used up its tokens, and the user didn't allow more" : null) ??
+    (ranOut === 'tokens' && !reply.text ? "the task has used up its tokens, and the user didn't allow more" : null) ??
     (reply.breaksOff ? 'its answer reached the length limit and breaks off' : null)
   const worktreeNote = await place.settle(`${reply.text}\n${valueText(job.answer.value)}`)
-  return { ...facts, text: reply.text.trim(), failure, stopped, ranOut, worktreeNote }
+  return { ...facts, text: reply.text.trim(), failure, stopped, worktreeNote, ...(ranOut && { ranOut }) }
 }

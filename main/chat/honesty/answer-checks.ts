@@ -2,7 +2,7 @@ import type { ChatErrorInfo } from '../../../shared/chat/turn-events'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { onlyLooks } from '../../../shared/tools/tool-facts'
-import { clipForLog, damagedText } from '../../models'
+import { type AnswerEnd, clipForLog, damagedText, endOf } from '../../models'
 import { log } from '../../shell'
 import { unfinishedPlanReminder, unfinishedSteps } from '../calls/plan-tool'
 import { generateInsteadOfChat } from '../media/media-roads'
@@ -101,7 +101,7 @@ const checkWork: Check = async (turn, step) => {
 const checkSilence: Check = (turn, { result }) => {
   const sent = sentBackIn(turn)
   const end = silentEnd(turn)
-  if (!end || sent.forSilence || result.finish === 'length' || !turn.mayGoOn) return end
+  if (!end || sent.forSilence || endOf(result) === 'length' || !turn.mayGoOn) return end
   sent.forSilence = true
   turn.sendBack('[Tavrin: you have ended without a word. Answer the user now, from what you have found.]')
   return 'next'
@@ -114,22 +114,13 @@ export function silentEnd({ sub, hasSpoken, calledTools }: RunningTurn): TurnEnd
   return { type: 'error', kind: 'empty', message, detail: '' }
 }
 
-const blocked = /content_filter|sensitive|safety|prohibited/i
-/** What else can end an answer before its end, in the words of different services. */
-const breaks: [reason: RegExp, notice: () => string][] = [
-  [/^damaged$/, damagedText],
-  [blocked, () => translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。')],
-  [/context_window|model_length/, () => translate('对话太长，超出了模型能处理的长度。')],
-  [/error|insufficient_system/, () => translate('模型服务暂时出了问题，稍后再试一次。')],
-]
-
 /** An answer that was cut off looks finished, and one that was all thinking looks like none. */
 export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void {
-  const { finish = '' } = result
+  const end = endOf(result)
   if (!(result.content || result.reasoning)) return
-  const [, notice] = breaks.find(([reason]) => reason.test(finish)) ?? []
-  if (notice) turn.notice(notice())
-  if (finish !== 'length') return
+  if (end === 'damaged') turn.notice(damagedText())
+  if (end === 'window') turn.notice(translate('对话太长，超出了模型能处理的长度。'))
+  if (end !== 'length') return
   const message = result.content.trim()
     ? translate('回答写到长度上限，被截断了。可以在「设置 → 对话」里调高「最大输出长度」。')
     : translate('模型还在思考就写到了长度上限，没来得及回答。可以在「设置 → 对话」里调高「最大输出长度」。')
@@ -159,15 +150,12 @@ export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelSte
   log('empty answer from', turn.request.model, '→', raw)
   const generated = await generateInsteadOfChat(turn)
   if (generated) return generated
-  if (blocked.test(result.finish ?? '')) {
-    return emptyEnd('filter', translate('回答被服务商的内容安全策略拦截了，可以换个说法再试。'), '')
-  }
-  if (result.finish === 'damaged') return emptyEnd('network', damagedText(), '')
-  return emptyEnd('empty', emptyText(turn, result.finish), raw.slice(0, 600) || translate('（返回为空）'))
+  if (endOf(result) === 'damaged') return emptyEnd('network', damagedText(), '')
+  return emptyEnd('empty', emptyText(turn, endOf(result)), raw.slice(0, 600) || translate('（返回为空）'))
 }
 
-function emptyText({ sub, toolsOn }: RunningTurn, finish: string | null | undefined): string {
-  if (finish === 'length')
+function emptyText({ sub, toolsOn }: RunningTurn, end: AnswerEnd): string {
+  if (end === 'length')
     return toolsOn
       ? translate(
           '模型一直在生成，写到长度上限也没有给出回答，多半是陷入了循环。本地模型带着工具时容易这样：关掉联网（或文件夹）后再试，或者换一个模型。',

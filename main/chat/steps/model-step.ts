@@ -5,6 +5,8 @@ import type { ApiFormat } from '../../../shared/models/providers'
 import { translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import {
+  assertAnswered,
+  endOf,
   factsOf,
   type ModelCall,
   type ModelClient,
@@ -89,8 +91,10 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     onPage: page => engine.keepPage(page),
     fetch: engine.program.platform.net.fetch,
   }
-  const giveUp = request.taskId ? (reason: Error) => ending.abort(reason) : undefined
   const isLocal = ollama !== null || (turn.isLocal && style === 'openai')
+  // An agent's model on this computer may read for longer than that.
+  const isUnwatched = Boolean(request.taskId || (turn.sub && !isLocal))
+  const giveUp = isUnwatched ? (reason: Error) => ending.abort(reason) : undefined
   const watchdog = turn.isMedia ? null : startQuietWatchdog(call, { isLocal, loading: turn.loading, giveUp })
   try {
     const answer = (ollama ?? (turn.isMedia ? streamChatCompletion : clients[style]))(call)
@@ -100,13 +104,14 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     signal.removeEventListener('abort', stop)
   }
   if (!mayWork(turn)) leaveOutLateCalls(step)
+  assertAnswered(step.result)
   markCutCall(step)
 }
 
 /** A call that was cut off after its name looks like one without arguments. It must not run, like any that isn't whole. */
-function markCutCall({ result: { finish, toolCalls } }: ModelStep): void {
-  const last = toolCalls.at(-1)
-  const isCut = /^(connection_error|length)$/.test(finish ?? '')
+function markCutCall({ result }: ModelStep): void {
+  const last = result.toolCalls.at(-1)
+  const isCut = ['length', 'window', 'broken'].includes(endOf(result))
   if (isCut && last && /^({})?$/.test(last.arguments)) last.arguments = '{'
 }
 

@@ -411,14 +411,45 @@ test.each([
   ['#say Half a #finish length', [expect.stringMatching(/被截断了.*最大输出长度/)], 'done'],
   ['#think Hmm #finish length', [expect.stringMatching(/没来得及回答.*最大输出长度/)], 'error'],
   ['#finish length', [], 'error'],
-  ['#say Half a #finish content_filter', [expect.stringMatching(/内容安全策略/)], 'done'],
   ['#say Half a #finish model_length', [expect.stringMatching(/对话太长/)], 'done'],
   ['#say Half a #line data: {"choices":[{"de', [expect.stringMatching(/路上丢了一段/)], 'done'],
   ['#line data: {"choices":[{"de', [], 'error'],
-  ['#say Half a #finish network_error', [expect.stringMatching(/模型服务暂时出了问题/)], 'done'],
 ])('the user is told why an answer ended too early: "%s"', async (script, notices, end) => {
   const events = await (await startChat()).ask(script)
   expect([noticesIn(events), events.at(-1)?.type]).toEqual([notices, end])
+})
+
+test('an answer that its service takes back is a failed request: no call of it runs, and nothing asks for it again', async () => {
+  const look = vi.fn(() => ({ ok: true, text: 'Seen', meta: { kind: 'other' } }))
+  const chat = await startChat({ families: [familyOf({ look })] })
+  for (const reason of ['refusal', 'content_filter', 'sensitive']) {
+    const events = await chat.ask(`#say I will #call look {} #finish ${reason} #then #say Done.`)
+    expect(events.at(-1)).toMatchObject({ type: 'error', kind: 'filter' })
+  }
+  const empty = await chat.ask('#finish content_filter')
+  expect(empty.at(-1)).toMatchObject({ type: 'error', kind: 'filter' })
+  expect([look.mock.calls, chat.service.requests.length]).toEqual([[], 4])
+})
+
+test.each(['#error review', '#say I will #error review'])(
+  'a task that its service has stopped for review is not repeated: %s',
+  async script => {
+    const chat = await startChat({ families: [familyOf({ look: null })] })
+    const message = expect.stringMatching(/停下了这个任务/)
+    expect((await chat.ask(script, { think })).at(-1)).toMatchObject({ type: 'error', kind: 'filter', message })
+    expect(chat.service.requests).toHaveLength(1)
+  },
+)
+
+test('half an answer is a failed request. Where nobody reads along it is taken back, and asked for three times more', async () => {
+  const chat = await startChat()
+  const half = '#say Half a #finish network_error'
+  expect((await chat.ask(half)).at(-1)).toMatchObject({ type: 'error', kind: 'server' })
+  expect(chat.service.requests).toHaveLength(1)
+  const events = await chat.ask(half, { taskId: 'briefing' })
+  expect([events.at(-1)?.type, chat.service.requests.length]).toEqual(['error', 1 + 4])
+  const mended = await chat.ask('#say Ha #error gateway 1 #say ha.', { taskId: 'briefing' })
+  expect([textIn(mended), mended.at(-1)?.type]).toEqual(['Haha.', 'done'])
 })
 
 test('a model that speaks first after the results of its calls sees the pictures behind them too', async () => {

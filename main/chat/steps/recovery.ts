@@ -22,6 +22,7 @@ import {
   isCacheMarkRefused,
   isComputerToolsetRefused,
   isContextOverflow,
+  isEndedByService,
   isMediaPartsRejected,
   isMinuteLimit,
   isNativeShapeRefused,
@@ -111,6 +112,11 @@ const waysOut: WayOut[] = [
     if (!turn.signal.aborted) return null
     if (step.result.raw || step.result.emitted) recordStepUsage(turn, step)
     return { type: 'aborted' }
+  },
+
+  /** What the service has taken back or stopped, it would take back again. */
+  function endedByService(turn, step, error) {
+    return isEndedByService(error) ? giveUp(turn, step, error) : null
   },
 
   /** Keys are renewed while long tasks run. */
@@ -227,10 +233,15 @@ const waysOut: WayOut[] = [
 
   async function passingFailure(turn, step, error) {
     const { taskId } = turn.request
+    const { emitted } = step.result
     const isCutOff = isOffline(error) && Boolean(taskId || turn.sub || turn.step > 0) // else the user is still there
-    const waits = taskId || isCutOff ? patientWaits : isMinuteLimit(error) ? minuteWaits : retryWaits
+    // The service was at work, and each try may be charged.
+    const isPaid = emitted || (isBrokenOff(error) && !(error instanceof HttpError && error.status === 502))
+    const isPatient = isCutOff || (taskId && !isPaid)
+    const waits = isPatient ? patientWaits : isMinuteLimit(error) ? minuteWaits : retryWaits
     const usual = waits[turn.retries]
-    if (usual === undefined || turn.isMedia || step.result.emitted) return null
+    if (usual === undefined || turn.isMedia) return null
+    if (emitted && !(taskId || turn.sub)) return null // the user has read the half, which stays
     if (!isCutOff && !isTransientError(error)) return null
     const asked = Math.max(usual, error instanceof HttpError ? error.retryAfter : 0)
     if (asked > longestPause) return null
@@ -367,7 +378,6 @@ function learnWindow(turn: RunningTurn, error: unknown): number | undefined {
 }
 
 function giveUp(turn: RunningTurn, { startedAt, result }: ModelStep, error: unknown): Move {
-  keepFailedTask(turn, result.content)
   const { request, messages, retries, step, settings, think } = turn
   const model = modelLabelOf(request.model, settings.providers)
   const pictures = countPictures(messages)
@@ -376,6 +386,7 @@ function giveUp(turn: RunningTurn, { startedAt, result }: ModelStep, error: unkn
     thinking: think?.minMaxTokens !== undefined,
     pictures: pictures > 0,
   })
+  keepFailedTask(turn, info.kind === 'filter' ? '' : result.content)
   // The user is told that it is known now.
   if (info.kind === 'context' && takenIn(turn).overflows.length === 0) learnWindow(turn, error)
   log(

@@ -1,6 +1,6 @@
 import { fieldsOf, jsonIn, listOf } from '../../../shared/basics/values'
+import { noteEnd } from '../answer-end'
 import type { AnsweredCall, ModelClient } from '../model-call'
-import { hostModelKey } from '../service/refusals'
 import { parseAnswer } from '../service/responses'
 import { EventReader, eventData, isEnd, keepRaw, linesOf } from '../stream/lines'
 import { ChatCompletionsAnswer } from './chat-completions-answer'
@@ -36,14 +36,9 @@ export async function readChatCompletion(response: Response, call: AnsweredCall)
 }
 
 const largestStray = 60 * 1024 * 1024
-/** Models that were seen to say when an answer is over. A few never do. Keys by `hostModelKey`. */
-const modelsWithLastWord = new Set<string>()
 
-async function readEvents(
-  response: Response,
-  { request, result }: AnsweredCall,
-  answer: ChatCompletionsAnswer,
-): Promise<void> {
+async function readEvents(response: Response, call: AnsweredCall, answer: ChatCompletionsAnswer): Promise<void> {
+  const { result } = call
   // Some services ignore the wish for a stream and send one JSON text under another name.
   let stray: string[] | null = []
   let strayLength = 0
@@ -65,9 +60,8 @@ async function readEvents(
       }
     }
   }
-  const key = hostModelKey(request.baseURL, request.model)
-  if (isOver || result.finish) modelsWithLastWord.add(key)
-  else if (events.isOpen || (hasBegun && modelsWithLastWord.has(key))) result.finish = 'connection_error' // cut off
+  if (events.isOpen && !isOver) result.finish ??= 'connection_error'
+  else if (hasBegun) noteEnd(call, isOver || Boolean(result.finish))
   if (events.isDamaged) result.finish = 'damaged'
   const whole = stray && jsonIn(stray.join('\n'))
   if (whole) await answer.read(whole)

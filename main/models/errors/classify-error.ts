@@ -134,6 +134,11 @@ const sureRules: Rule[] = [
     refusal: 'filter',
     message: () => translate('这次请求被服务商的内容安全审核拦下了，换个说法再试试。'),
   },
+  {
+    kind: 'filter',
+    refusal: 'review',
+    message: () => translate('OpenAI 复查时停下了这个任务：有些步骤可能不是你想要的。请看看它已经改了什么。'),
+  },
 ]
 
 const rules: Rule[] = [

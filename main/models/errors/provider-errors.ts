@@ -81,6 +81,13 @@ const passingTroubles =
 const brokenConnections =
   /ERR_(CONNECTION_(RESET|CLOSED|TIMED_OUT)|EMPTY_RESPONSE|NETWORK_CHANGED|HTTP2_|TIMED_OUT)|ECONNRESET|ETIMEDOUT|socket hang up/i
 
+/** The service has taken an answer back for what is said in it, or has stopped the task. */
+export function isEndedByService(error: unknown): boolean {
+  if (!(error instanceof HttpError)) return false
+  const kind = refusalKind(error)
+  return kind === 'review' || (kind === 'filter' && error.status === 451)
+}
+
 /** The same request may well succeed in a few seconds. */
 export function isTransientError(error: unknown): boolean {
   if (!(error instanceof HttpError)) return brokenConnections.test(errorMessage(error))

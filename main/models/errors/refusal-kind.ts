@@ -9,6 +9,8 @@ export type RefusalKind =
   | 'money'
   /** Somebody could take offence at the content. */
   | 'filter'
+  /** The service has looked at a task's steps, and stopped it. */
+  | 'review'
   /** The key is wrong, or may not use this. */
   | 'access'
   /** The service has no such model, or has it no longer. */
@@ -39,7 +41,7 @@ export function refusalKind({ status, body }: Refusal): RefusalKind | null {
   if (status === 429 || names.includes('insufficientquota')) return kindOfTooMany(words)
   const sign =
     signs.find(({ names: own }) => own?.test(names)) ??
-    signs.find(({ statuses, words: own }) => statuses?.includes(status) || own.test(words))
+    signs.find(({ statuses, words: own }) => statuses?.includes(status) || own?.test(words))
   if (sign) return sign.kind
   if (status >= 500) return 'trouble'
   return status >= 400 ? 'value' : null
@@ -115,11 +117,12 @@ interface Sign {
   names?: RegExp
   /** These need no words. */
   statuses?: number[]
-  words: RegExp
+  words?: RegExp
 }
 
 /** The first that fits counts: services use the same status for very different things. */
 const signs: Sign[] = [
+  { kind: 'review', names: /misalignmentpolicyviolation/ },
   {
     kind: 'long',
     names: /contextlength|contextsize|contextwindow|prompttokens|^1261$/m,

@@ -3,6 +3,7 @@ import { asText, fieldsOf, isRecord, jsonIn, listOf } from '../../../shared/basi
 import { nativeComputerActions } from '../../../shared/tools/computer'
 import type { ToolCall } from '../../../shared/tools/tool'
 import { newsOfBalance } from '../../account'
+import { noteEnd } from '../answer-end'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
 import { normalizeUsage } from '../service/request-usage'
@@ -80,8 +81,7 @@ export class MessagesAnswer {
     const blocks = [...this.blocks].sort(([a], [b]) => a - b).map(([, block]) => block)
     for (const block of blocks) this.closeInput(block) // a stream may end before its last block does
     result.blocks = blocks
-    // Every stream says that it ends. One that doesn't was cut off on its way.
-    if (blocks.length > 0) result.finish ??= 'connection_error'
+    if (blocks.length > 0) noteEnd(this.call)
     result.toolCalls = blocks
       .filter(({ type, name }) => type === 'tool_use' && name)
       .map(block => this.toolCallOf(block))

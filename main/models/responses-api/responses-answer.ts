@@ -1,6 +1,7 @@
 import { lookUp } from '../../../shared/basics/look-up'
 import { asText, fieldsOf, listOf } from '../../../shared/basics/values'
 import type { ToolCall } from '../../../shared/tools/tool'
+import { noteEnd } from '../answer-end'
 import { errorIn, isRefusal } from '../chat-completions/chat-completions-answer'
 import { HttpError } from '../errors/http-error'
 import type { AnsweredCall } from '../model-call'
@@ -51,8 +52,7 @@ export class ResponsesAnswer {
   end(): void {
     this.close()
     const { result } = this.call
-    // Every answer says how it ends. One that doesn't was cut off on its way.
-    if (this.hasBegun) result.finish ??= 'connection_error'
+    if (this.hasBegun) noteEnd(this.call)
     result.toolCalls = inOrder(this.calls)
       .map(([, call]) => call)
       .filter(({ name }) => name)

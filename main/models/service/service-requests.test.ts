@@ -64,6 +64,7 @@ test.each([
   ['the Messages format', 'anthropic', 'max_tokens'],
   ['the Messages format', 'anthropic', 'refusal'],
 ] as const)('half an answer is none where a whole one is needed, in %s: %s %s', async (_, format, reason) => {
+  const isLimit = /length|max_tokens/.test(reason)
   const { page, service, program } = await startChat()
   const { baseURL } = service
   program.settings.replace({
@@ -74,7 +75,8 @@ test.each([
     const messages = [{ role: 'user', content: `#say Half of #finish ${reason}` }]
     return page.invoke('chat:complete', { baseURL, apiKey: '', model: 'practice-small', messages, ...more })
   }
-  expect(await ask({})).toBe('Half of')
+  if (isLimit) expect(await ask({})).toBe('Half of')
+  else await expect(ask({})).rejects.toThrow('被截断了')
   await expect(ask({ whole: true })).rejects.toThrow('被截断了')
 })
 

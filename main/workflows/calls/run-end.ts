@@ -39,7 +39,10 @@ export function reportWorkflowEnd(run: WorkflowRun, card: ToolCard, { agents: { 
         task: 'workflow',
         text: pieceOf(report, id),
       },
-      ...(kind === 'done' && (failed + stopped > 0 || run.endedEarly || ranOutIn(run).length > 0) && { partial: true }),
+      ...(kind === 'done' &&
+        (failed + stopped > 0 ||
+          run.endedEarly ||
+          ranOutOf('tokens', run).length + ranOutOf('steps', run).length > 0) && { partial: true }),
     },
   )
 }
@@ -88,13 +91,16 @@ const whatToAwait =
 function lossesOf(run: WorkflowRun): string {
   const { id, agents, status, endedEarly, faults } = run
   const endedAs = (end: string) => agents.filter(({ outcome }) => outcome === end)
-  const [failed, cutOff, ranOut] = [endedAs('failed'), endedAs('stopped'), ranOutIn(run)]
+  const [failed, cutOff] = [endedAs('failed'), endedAs('stopped')]
+  const [withoutTokens, withoutSteps] = [ranOutOf('tokens', run), ranOutOf('steps', run)]
   const of = `of ${agents.length} agent(s)`
   const losses = [
     failed.length > 0 && `${failed.length} ${of} failed and gave the script null:${linesOf(failed.map(withReason))}`,
     cutOff.length > 0 && `${cutOff.length} ${of} were cut off:${linesOf(cutOff.map(withPlace))}`,
-    ranOut.length > 0 &&
-      `${ranOut.length} ${of} ran out of tokens, and gave the script only what they had found by then:${linesOf(ranOut.map(({ label }) => label))}\nIf the user allows more, relaunch it with resume: "${id}", and they work again.`,
+    withoutSteps.length > 0 &&
+      `${withoutSteps.length} ${of} ran out of steps, and gave the script only what they had found by then:${linesOf(withoutSteps)}`,
+    withoutTokens.length > 0 &&
+      `${withoutTokens.length} ${of} ran out of tokens, and gave the script only what they had found by then:${linesOf(withoutTokens)}\nIf the user allows more, relaunch it with resume: "${id}", and they work again.`,
     faults.size > 0 && `The script threw errors, each of which made an item null:${linesOf([...faults].map(timesOf))}`,
     status === 'done' &&
       (cutOff.length > 0 || endedEarly) &&
@@ -104,7 +110,9 @@ function lossesOf(run: WorkflowRun): string {
 }
 
 /** Of those that found nothing before, the failure tells. */
-const ranOutIn = ({ agents }: WorkflowRun) => agents.filter(({ ranOut, outcome }) => ranOut && outcome === 'done')
+function ranOutOf(what: 'tokens' | 'steps', { agents }: WorkflowRun): string[] {
+  return agents.flatMap(({ ranOut, outcome, label }) => (ranOut === what && outcome === 'done' ? label : []))
+}
 
 /** A script may hand on what an agent said of them, or only count its agents. */
 function changesLeftBy({ agents, resultText }: WorkflowRun): string {

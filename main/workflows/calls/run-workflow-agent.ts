@@ -18,7 +18,8 @@ export async function runWorkflowAgent(
     ...(worktree && { worktree }),
     systemPrompt: (kind, folders) => workflowAgentSystemPrompt(kind, { id, label, folders, schema: Boolean(schema) }),
   })
-  return { ...resultOf(end, answer), ranOut: end.ranOut, model: end.model, type: end.type }
+  const { ranOut } = end
+  return { ...resultOf(end, answer), ...(ranOut && { ranOut }), model: end.model, type: end.type }
 }
 
 /** Half an answer is none: the script would build on it, and a relaunch would take it for finished. */

@@ -18,6 +18,8 @@ export interface JournalEntry {
   value?: unknown
   /** Where its changes lie, if not among the user's files. */
   left?: string
+  /** It had used them up, and answered before it was done. More steps would be paid for again: the result stands. */
+  ranOut?: 'steps'
 }
 
 export function journalKey({ prompt, schema, model, agentType, isolation, effort }: AgentTask): string {

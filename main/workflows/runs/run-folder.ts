@@ -25,7 +25,10 @@ export interface WorkflowRunFile {
 }
 
 const { text, number, list, record, or } = shape
-const entryShape = record<JournalEntry & { seq?: number }>({ key: text, status: text }, { seq: number, left: text })
+const entryShape = record<JournalEntry & { seq?: number }>(
+  { key: text, status: text },
+  { seq: number, left: text, ranOut: text },
+)
 const callsShape = or(list(record<WorkflowAgentCall>({ name: text, args: text, status: text })), [])
 const agentShape = record<WorkflowAgentView>({ id: text, label: text, status: text, prompt: text, calls: callsShape })
 const detailShape = record<WholeRun>({

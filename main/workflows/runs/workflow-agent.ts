@@ -16,8 +16,8 @@ export interface AgentRequest extends AgentTask {
 export interface AgentOutcome extends Pick<JournalEntry, 'left'> {
   value: unknown
   error?: string
-  /** The task's tokens were used up before it was done. */
-  ranOut?: boolean
+  /** What was used up before it was done. */
+  ranOut?: 'tokens' | 'steps'
   model?: string
   type?: string
 }
@@ -53,7 +53,7 @@ export class WorkflowAgent {
   tokens = 0
   value: unknown = null
   left = ''
-  ranOut = false
+  ranOut: AgentOutcome['ranOut']
   /** Its calls that wait for the user's word, by id. */
   readonly asks = new Map<string, WorkflowAsk>()
   private readonly calls = new Map<string, WorkflowAgentCall>()
@@ -85,8 +85,8 @@ export class WorkflowAgent {
     return this.task.isolation?.trim().toLowerCase() === 'worktree' ? `wf-${this.id}` : undefined
   }
 
-  takeOver({ value = null, left = '' }: JournalEntry): void {
-    this.left = left
+  takeOver({ value = null, left = '', ranOut }: JournalEntry): void {
+    Object.assign(this, { left, ranOut })
     this.settle('cached', { value })
   }
 
@@ -121,7 +121,7 @@ export class WorkflowAgent {
   }
 
   /** Its turn has ended. After a restart it is queued again. */
-  end({ value, error, left = '', ranOut = false, model, type }: AgentOutcome): void {
+  end({ value, error, left = '', ranOut, model, type }: AgentOutcome): void {
     Object.assign(this, { left, ranOut })
     this.ran = { model: model || this.ran.model, type: type || this.ran.type }
     if (this.status !== 'running') return
@@ -145,8 +145,14 @@ export class WorkflowAgent {
 
   get journalEntry(): JournalEntry {
     const { key, label, value, left, outcome, ranOut } = this
-    const status = ranOut ? 'stopped' : outcome
-    return { key, label, status, ...(status === 'done' && { value }), ...(left && { left }) }
+    if (ranOut === 'tokens') return { key, label, status: 'stopped', ...(left && { left }) }
+    const isDone = outcome === 'done'
+    return {
+      ...{ key, label, status: outcome },
+      ...(isDone && { value }),
+      ...(isDone && ranOut && { ranOut }),
+      ...(left && { left }),
+    }
   }
 
   get view(): WorkflowAgentView {
