@@ -31,7 +31,7 @@ export function forTurns(program: Program, areas: OpenAreas): chat.TurnAreas {
       memory.memoryTools(openMemory),
       memory.lookBackTools(program),
       generation.generationTools(workshop),
-      skills.skillTools(turnSkills),
+      skills.skillTools(program, turnSkills),
       studio.studioTools(filming, slides.offersSlides, pages.nearby),
       browser.browserTools(program, tabs, pages.nearby),
       desk.tools,

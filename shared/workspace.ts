@@ -47,6 +47,8 @@ export interface FileChangeMeta {
   after?: string
   /** Target of a move. */
   to?: string
+  /** The outermost folder that had to be made for it. */
+  newFolder?: string
   /** The file that was changed, where the path was a link to it. */
   real?: string
   /** A folder was deleted. */
@@ -77,6 +79,8 @@ export interface RewindEntry {
   after?: string
   mark?: string
   dir?: true
+  /** The outermost folder that had to be made for it. */
+  newFolder?: string
   at: number
   /** An edit that the user has taken back by itself. It is not to come back with an older copy. */
   undoneAt?: number
@@ -113,6 +117,8 @@ export interface UndonePath {
   trashed?: true
   /** Only the edit itself went, and later changes stay. */
   alone?: true
+  /** Later changes went, too. */
+  later?: true
 }
 
 /** Card data of `run_command` and `monitor`, while they run and after. */
@@ -124,10 +130,13 @@ export interface CommandMeta {
   cwd: string
   /** The model's few words for the user. */
   description?: string
-  /** The files that its line has overwritten, each with the copy taken before. In older chats also what was moved or made. */
+  /** The files that its line has overwritten, each with the copy taken before, or moved. In older chats also what was made. */
   changes?: RewindEntry[]
+  /** What it has moved to free places, when that was all. It isn't listed: only earlier changes go along. */
+  moved?: { path: string; to: string }[]
   /** Set by the page once the user took these changes back. */
   undone?: boolean
+  undoneAt?: number
   /** Null: killed or never started; absent while it runs. */
   exitCode?: number | null
   /** The end of the output, without terminal escapes. */

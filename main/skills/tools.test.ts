@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import type { ApprovalRequest, FunctionTool } from '../../shared/tools/tool'
+import type { ApprovalRequest, FunctionTool, WriteApproval } from '../../shared/tools/tool'
 import { startChat } from '../chat/engine.fixture'
 import { skillFile, skillsOnDisk } from './skills.fixture'
 import { skillTools } from './tools'
@@ -9,12 +9,14 @@ import { runSaveSkill } from './tools/save-skill'
 import { TurnSkills } from './turn-skills'
 
 test('a turn hears of the skills it can use, and of shipped ones only with the slide tools', async () => {
-  const { library } = skillsOnDisk({
+  const { at, library } = skillsOnDisk({
     'skills/bare/SKILL.md': 'No description.',
     'skills/off/SKILL.md': skillFile('off'),
     'app/skills/talk/SKILL.md': skillFile('talk'),
   })
-  const families = [skillTools(new TurnSkills(library, ({ question }) => question.includes('slides')))]
+  const families = [
+    skillTools({ dataDir: at('data') }, new TurnSkills(library, ({ question }) => question.includes('slides'))),
+  ]
   const chat = await startChat({ families, settings: { skills: { off: ['tavrin:off'] } } })
   for (const words of ['Hello', 'Add this to my Skills', 'Make slides']) await chat.ask(words, { skills: true })
 
@@ -69,7 +71,7 @@ test.each([
 ] as const)('in mode %s, saving and then changing a skill asks %j', async (mode, titles) => {
   const { at, library } = skillsOnDisk()
   const asked: ApprovalRequest[] = []
-  const approver = { mode, approve: async (question: ApprovalRequest) => asked.push(question) > 0 }
+  const approver = { mode, backupDir: at('backups'), approve: async (one: ApprovalRequest) => asked.push(one) > 0 }
   await runSaveSkill(report, library, approver)
   const shorter = { ...report, name: 'REPORT', instructions: 'Shorter.' }
   const { text } = await runSaveSkill(shorter, library, approver, { off: ['tavrin:report'] })
@@ -84,6 +86,7 @@ test('nothing is written after a no or with a bad path, and the model hears of f
   const save = (paths: string[], yes = true) =>
     runSaveSkill({ ...report, files: paths.map(path => ({ path, content: '' })) }, library, {
       mode: 'ask',
+      backupDir: at('backups'),
       approve: async () => yes,
     })
   expect(await save([], false)).toMatchObject({ ok: false, denied: true })
@@ -93,4 +96,26 @@ test('nothing is written after a no or with a bad path, and the model hears of f
   const { text } = await save(Array.from({ length: 22 }, (_, i) => `files/${i}.md`))
   expect(text).toMatch(/with 20 more files.*left out.*: files\/20\.md, files\/21\.md\.$/)
   expect(readdirSync(at('skills/report/files'))).toHaveLength(20)
+})
+
+test('the user’s own files in a skill are shown as they change, and copied before', async () => {
+  const files = { 'prices.csv': 'a,1\nb,2\n', 'logo.txt': Uint8Array.of(137, 0, 1) }
+  const own = Object.entries(files).map(([name, held]) => [`skills/report/${name}`, held])
+  const { at, library } = skillsOnDisk({ 'skills/report/SKILL.md': skillFile('report'), ...Object.fromEntries(own) })
+  const asked: ApprovalRequest[] = []
+  const given = { ...report, files: Object.keys(files).map(path => ({ path, content: 'a,1\nb,3\n' })) }
+  const save = (backupDir: string) =>
+    runSaveSkill(given, library, { mode: 'ask', backupDir, approve: async question => asked.push(question) > 0 })
+
+  expect((await save(at('skills/report/prices.csv'))).ok).toBe(false) // no folder: there can be no copy
+  expect(readFileSync(at('skills/report/prices.csv'), 'utf8')).toBe(files['prices.csv'])
+  expect((await save(at('backups'))).ok).toBe(true)
+  const rows = (asked[1] as WriteApproval).diff?.map(({ t, s }) => t + s) ?? []
+  expect(rows.slice(rows.indexOf('@prices.csv'))).toEqual([
+    ...['@prices.csv', ' a,1', '-b,2', '+b,3', '@logo.txt'],
+    ...['@…原来的内容（3 B）没法逐行比较', '+a,1', '+b,3'],
+  ])
+  const copies = readdirSync(at('backups'), { recursive: true, withFileTypes: true }).filter(one => one.isFile())
+  const held = copies.map(({ parentPath, name }) => readFileSync(`${parentPath}/${name}`, 'latin1'))
+  expect(held).toEqual(expect.arrayContaining([files['prices.csv'], '\x89\0\x01']))
 })

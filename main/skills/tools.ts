@@ -2,7 +2,8 @@ import { oneLine } from '../../shared/basics/values'
 import { textBlock } from '../../shared/model-texts/text-block'
 import { modeOf } from '../../shared/tools/leave'
 import type { ToolFamily } from '../chat'
-import { approverOf } from '../workspace'
+import type { Program } from '../shell'
+import { approverOf, backupsIn } from '../workspace'
 import type { SkillOnDisk } from './disk/skill-library'
 import { readSkillFileToolDef, runReadSkillFile, runUseSkill, useSkillToolDef } from './tools/read-skill'
 import { runSaveSkill, saveSkillToolDef } from './tools/save-skill'
@@ -11,7 +12,7 @@ import type { TurnSkills } from './turn-skills'
 const toolDefs = [useSkillToolDef, readSkillFileToolDef, saveSkillToolDef]
 
 /** The tools with which the model loads skills and writes new ones. */
-export function skillTools(turnSkills: TurnSkills): ToolFamily {
+export function skillTools({ dataDir }: Pick<Program, 'dataDir'>, turnSkills: TurnSkills): ToolFamily {
   return {
     owns: name => toolDefs.some(tool => tool.function.name === name),
     offer(turn) {
@@ -24,7 +25,8 @@ export function skillTools(turnSkills: TurnSkills): ToolFamily {
         run(call) {
           const args = call.args
           if (call.name === 'save_skill') {
-            return runSaveSkill(args, turnSkills.library, approverOf(turn, call), turn.settings.skills)
+            const writer = { ...approverOf(turn, call), backupDir: backupsIn(dataDir) }
+            return runSaveSkill(args, turnSkills.library, writer, turn.settings.skills)
           }
           if (call.name === 'read_skill_file') return runReadSkillFile(args, skills, modeOf(turn))
           return runUseSkill(args, skills, turn.roots.length > 0 && turn.settings.workspace.commands)

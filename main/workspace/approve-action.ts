@@ -4,7 +4,7 @@ import { translate } from '../../shared/texts/translate'
 import type { ApprovalRequest, WriteApproval } from '../../shared/tools/tool'
 import { isRunByOthers, judgeCommand, ownCodeOf, steersLaterChats, type Verdict } from '../safety'
 import type { OwnFiles } from './own-files'
-import { overwritesNothing } from './undo/overwritten-files'
+import { overwritesNothing } from './undo/written-files'
 
 export interface Approver {
   /** Read at this call, so a changed setting counts at once. */

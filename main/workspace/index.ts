@@ -16,3 +16,4 @@ export {
 export { FilesOfChats } from './own-files'
 export { setup } from './setup'
 export { monitorTools, workspaceTools } from './tools'
+export { backupFile, backupsIn } from './undo/backups'

@@ -11,7 +11,8 @@ export class OwnFiles {
   /** Takes in what a call has done, as its card tells. */
   follow(card: ToolMeta | undefined): void {
     if (!card || card.error) return
-    if (card.kind === 'cmd') for (const { path } of (card as CommandMeta).changes ?? []) this.add(path)
+    if (card.kind === 'cmd')
+      for (const { path, to } of (card as CommandMeta).changes ?? []) to ? this.move(path, to) : this.add(path)
     if (card.kind !== 'fs') return
     const { op, path, to } = card as FileChangeMeta
     if (op === 'write' || op === 'edit') this.add(path)

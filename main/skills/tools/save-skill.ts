@@ -1,11 +1,17 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { relative } from 'node:path'
+import { sizeText } from '../../../shared/basics/format'
 import { asText, isRecord, listOf, messageOf, oneLine } from '../../../shared/basics/values'
+import { looksBinary } from '../../../shared/formats/older-encoding'
 import type { SkillSettings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult, WriteApproval } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
-import { type Approver, approveAction, lineDiff } from '../../workspace'
+import type { DiffRow } from '../../../shared/workspace'
+import { realPathOf } from '../../shell'
+import { isThere } from '../../shell/disk/is-there'
+import { decodeTextBytes } from '../../shell/disk/text-encoding'
+import { type Approver, approveAction, backupFile, lineDiff } from '../../workspace'
 import { isSkillFileName } from '../disk/skill-file'
 import { safeSkillPath } from '../disk/skill-folder'
 import { findSkill, type SkillLibrary, type SkillOnDisk, skillLimits } from '../disk/skill-library'
@@ -42,11 +48,11 @@ interface ExtraFile {
 
 const mostFiles = 20
 
-/** Only own skills are ever changed: any other name makes a new one. */
+/** Only own skills are ever changed: any other name makes a new one. What the call replaces is copied first. */
 export async function runSaveSkill(
   args: Record<string, unknown>,
   library: SkillLibrary,
-  approver: Approver,
+  approver: Approver & { backupDir: string },
   settings?: SkillSettings,
 ): Promise<ToolResult> {
   const name = oneLine(asText(args.name)).slice(0, skillLimits.name)
@@ -70,10 +76,11 @@ export async function runSaveSkill(
     parts.set(place, content)
   }
 
-  if (!(await approveAction(approver, await approvalOf(text, files, old, markdown)))) {
+  if (!(await approveAction(approver, approvalOf(text, files, old, await changesOf(dir, parts))))) {
     return { ...failed('The user declined saving this skill.', translate('你拒绝了')), denied: true }
   }
   try {
+    for (const path of parts.keys()) if (await isThere(path)) await backupFile(approver, realPathOf(path))
     for (const [path, content] of parts) writeSkillPart(path, content)
   } catch (error) {
     const message = messageOf(error)
@@ -87,13 +94,12 @@ function isExtraFile(value: unknown): value is ExtraFile {
   return isRecord(value) && typeof value.path === 'string' && typeof value.content === 'string'
 }
 
-async function approvalOf(
+function approvalOf(
   { name, description }: { name: string; description: string },
   files: ExtraFile[],
   old: SkillOnDisk | undefined,
-  markdown: string,
-): Promise<WriteApproval> {
-  const before = old ? await readFile(old.file, 'utf8').catch(() => '') : ''
+  diff: DiffRow[],
+): WriteApproval {
   const paths = files.map(({ path }) => path).join(translate('、'))
   return {
     risk: 'write',
@@ -101,11 +107,25 @@ async function approvalOf(
     title: translate(old ? '修改技能「{0}」' : '新建技能「{0}」', name),
     detail: files.length > 0 ? translate('还有 {0} 个文件：{1}', files.length, paths) : description,
     created: !old,
-    diff: [
-      ...lineDiff(before, markdown).diff,
-      ...files.flatMap(({ path, content }) => [{ t: '@' as const, s: path }, ...lineDiff('', content).diff]),
-    ],
+    diff,
   }
+}
+
+/** In bytes. To compare more would hold up the program. */
+const mostCompared = 1_048_576
+
+async function changesOf(dir: string, parts: ReadonlyMap<string, string>): Promise<DiffRow[]> {
+  const rows: DiffRow[] = []
+  for (const [path, content] of parts) {
+    const name = relative(dir, path)
+    if (!isSkillFileName(name)) rows.push({ t: '@', s: name })
+    const { size = 0 } = (await stat(path).catch(() => null)) ?? {}
+    const held = size > mostCompared ? null : size === 0 ? Buffer.alloc(0) : await readFile(path).catch(() => null)
+    const isText = held && !looksBinary(held) // what is none is replaced all the same
+    if (!isText) rows.push({ t: '@', s: translate('…原来的内容（{0}）没法逐行比较', sizeText(size)) })
+    rows.push(...lineDiff(isText ? decodeTextBytes(held) : '', content).diff)
+  }
+  return rows
 }
 
 const isOn = "It can be used from the next message on; the user can see and edit it in Tavrin's settings (技能)."

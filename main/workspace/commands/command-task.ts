@@ -129,13 +129,14 @@ class CommandTask {
 
   private get card(): CommandMeta {
     const { command, cwd, description, overwritten } = this.request
-    const { changes = [] } = overwritten ?? {}
+    const { changes = [], moved = [] } = overwritten ?? {}
     return {
       kind: 'cmd',
       command,
       cwd,
       ...(description && { description }),
       ...(changes.length > 0 && { changes }),
+      ...(moved.length > 0 && { moved }),
     }
   }
 

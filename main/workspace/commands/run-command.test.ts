@@ -1,5 +1,15 @@
 import { execFileSync } from 'node:child_process'
-import { chmodSync, existsSync, readdirSync, renameSync, rmSync, statSync, symlinkSync, truncateSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  truncateSync,
+  utimesSync,
+} from 'node:fs'
 import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 import type { CommandMeta, RewindEntry } from '../../../shared/workspace'
@@ -96,6 +106,51 @@ test.skipIf(lacks.shell)('what a command overwrites comes back, and nobody was a
     return [line, isChanged, space.asked.length, ...Object.keys(files).map(name => space.read(name))]
   })
   expect(await Promise.all(outcomes)).toEqual(lines.map(line => [line, true, 0, ...Object.values(files)]))
+})
+
+test.skipIf(lacks.shell)(
+  'so do files whose size and time tell nothing, and whose names tar writes as numbers',
+  async () => {
+    const files = { 'new.txt': 'new', 'old.txt': 'old', '报告.txt': 'one' }
+    const lines = ['mv new.txt old.txt', 'cp -p new.txt old.txt', 'tar xf a.tar']
+    const outcomes = lines.map(async line => {
+      const space = new Workspace({ '报告.txt': 'two' })
+      execFileSync('tar', ['cf', 'a.tar', '报告.txt'], { cwd: space.root })
+      for (const [name, text] of Object.entries(files)) {
+        space.write(name, text)
+        utimesSync(space.path(name), 1e9, 1e9)
+      }
+      const { run, undo } = chatIn(space)
+      const changes = await run(line)
+      await undo(changes)
+      return [line, changes.length > 0, space.asked.length, ...Object.keys(files).map(name => space.read(name))]
+    })
+    expect(await Promise.all(outcomes)).toEqual(lines.map(line => [line, true, 0, ...Object.values(files)]))
+  },
+)
+
+test.skipIf(lacks.shell)('files that a line has renamed or gathered were moved, and are moved back', async () => {
+  const files = { 'a/1/x.txt': 'x', 'a/2/y.txt': 'y', 'a/y.txt': 'mine', 'b.txt': 'b', 'c.txt': 'c' }
+  const lines: [line: string, moved: string[]][] = [
+    ['mv -n a/*/* a/', ['a/1/x.txt a/x.txt']],
+    ['mv a/*/* a/', ['a/1/x.txt a/x.txt', 'a/2/y.txt a/y.txt']],
+    ['for f in ?.txt; do mv "$f" "$(echo new)-$f"; done', ['b.txt new-b.txt', 'c.txt new-c.txt']],
+    ['mv c.txt d.txt; mv b.txt c.txt; mv a/y.txt b.txt', ['a/y.txt b.txt', 'b.txt c.txt', 'c.txt d.txt']],
+    ['mv b.txt t; mv c.txt b.txt; mv t c.txt', []], // they have changed
+    ['mv a/1 1; mv c.txt 1/x.txt', ['a/1 1', 'c.txt 1/x.txt']],
+  ]
+  const outcomes = lines.map(async ([line]) => {
+    const space = new Workspace(files)
+    const { run, undo } = chatIn(space)
+    const changes = await run(line)
+    await undo(changes)
+    const short = (path: string) => relative(space.root, path).replaceAll('\\', '/')
+    const moved = changes.flatMap(({ path, to }) => (to ? `${short(path)} ${short(to)}` : []))
+    const left = readdirSync(space.root, { recursive: true, withFileTypes: true }).filter(one => one.isFile())
+    const now = left.map(({ parentPath, name }) => short(join(parentPath, name)))
+    return [line, moved.sort(), Object.fromEntries(now.map(name => [name, space.read(name)]))]
+  })
+  expect(await Promise.all(outcomes)).toEqual(lines.map(([line, moved]) => [line, moved, files]))
 })
 
 test.skipIf(lacks.shell)('so does what a line overwrites or deletes that asks, in any mode', async () => {

@@ -16,6 +16,7 @@ export const createDirectory: FileTool = async (args, context) => {
   if (!(await approveAction(context, question))) return denied({ op: 'mkdir', path })
   context.signal.throwIfAborted()
   await resolveToolPath(path, context.roots) // the question may have been open for long
-  const created = (await mkdir(path, { recursive: true })) !== undefined
-  return changed(translate('已创建文件夹 {0}', path), { op: 'mkdir', path, ...(created && { created }) })
+  const newFolder = await mkdir(path, { recursive: true })
+  const made = newFolder !== undefined && { created: true, newFolder }
+  return changed(translate('已创建文件夹 {0}', path), { op: 'mkdir', path, ...made })
 }

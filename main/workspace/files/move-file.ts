@@ -22,9 +22,9 @@ export const moveFile: FileTool = async (args, context) => {
     return denied({ op: 'move', path, to })
   context.signal.throwIfAborted()
   await checkMove(args, context) // the question may have been open for long
-  await moveItem(path, to, context)
+  const made = await moveItem(path, to, context)
   const mark = await markOfChange(context.backupDir, path, to)
-  return changed(translate('已移动到 {0}', to), { op: 'move', path, to, ...mark })
+  return changed(translate('已移动到 {0}', to), { op: 'move', path, to, ...made, ...mark })
 }
 
 async function checkMove(
@@ -51,8 +51,8 @@ export async function moveItem(
   path: string,
   to: string,
   { trash, signal }: Pick<FileToolContext, 'trash'> & Partial<Pick<FileToolContext, 'signal'>>,
-): Promise<void> {
-  await withFoldersFor(to, async () => {
+): ReturnType<typeof withFoldersFor> {
+  return withFoldersFor(to, async () => {
     try {
       await rename(path, to)
     } catch (error) {

@@ -23,7 +23,10 @@ const operation: Shape<string> = stored => ['write', 'edit', 'move', 'mkdir', 'd
 const entriesShape = list(
   record<RewindEntry>(
     { op: operation, path: absolutePath, at: or(number, 0) },
-    { to: absolutePath, real: absolutePath, backup: text, created: flag, after: text, mark: text, undoneAt: number },
+    {
+      ...{ to: absolutePath, real: absolutePath, newFolder: absolutePath },
+      ...{ backup: text, created: flag, after: text, mark: text, undoneAt: number },
+    },
   ),
 )
 
@@ -42,13 +45,20 @@ export async function readChanges(kept: unknown, { folders, backupDir }: Place) 
   const placeOf = onceFor(realPlaceOf)
   const refused = new Map<string, string>()
   const changes = await sideBySide(entries, async entry => {
-    const { path, to, real } = entry
+    const { path, to, real, newFolder, ...more } = entry
     const refusals = await Promise.all([path, to ?? path, real ?? path].map(refusalOf))
     const why = refusals.find(Boolean) ?? (await entryRefusal(entry, backupDir))
     if (why && !entry.undoneAt) refused.set(path, refused.get(path) ?? why)
     if (why) return []
     const place = async (one: string) => join(await placeOf(dirname(one)), basename(one))
-    return { ...entry, named: path, path: await place(real ?? path), ...(to && { to: await place(to) }) }
+    const isOfOurs = newFolder && !(await refusalOf(dirname(newFolder))) // it was made in an allowed one
+    return {
+      ...more,
+      named: path,
+      path: await place(real ?? path),
+      ...(to && { to: await place(to) }),
+      ...(isOfOurs && { newFolder: await place(newFolder) }),
+    }
   })
   return { changes: changes.flat().sort((a, b) => a.at - b.at), refused }
 }

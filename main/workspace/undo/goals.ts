@@ -1,5 +1,5 @@
 import { dirname, join, relative } from 'node:path'
-import { comparablePath, liesWithin } from '../../shell'
+import { comparablePath, liesWithin, samePath } from '../../shell'
 import { mayHold } from './backups'
 import type { Change } from './changes'
 
@@ -26,8 +26,8 @@ export interface Goal {
  */
 export class Goals {
   private readonly all = new Map<string, Goal>()
-  /** Hashes of what the changes have left, with where it lies now. */
-  readonly left: { place: string; after: string }[] = []
+  /** Changes that have left something, with where it lies now. */
+  readonly left: { place: string; change: Change & { after: string } }[] = []
 
   /** Places of things that were made while older ones were away. They go, wherever they have been moved. */
   readonly newer: string[] = []
@@ -35,8 +35,11 @@ export class Goals {
   /** Oldest first. */
   constructor(changes: readonly Change[]) {
     for (const change of changes.toReversed()) {
-      if (change.op === 'move' && change.to) this.moveBack(change, change.to)
+      const { op, path, to = path, newFolder } = change
+      if (op === 'move') this.moveBack(change, to)
       else this.restore(change)
+      for (let folder = dirname(to); newFolder && isInside(folder, newFolder); folder = dirname(folder))
+        this.unmake(folder)
     }
   }
 
@@ -51,21 +54,29 @@ export class Goals {
 
   private restore(change: Change): void {
     const { op, path, backup, created, dir, after } = change
+    const later = this.at(path)
     const goal = this.put(this.find(path))
     goal.changes.push(change)
     if (op === 'mkdir') {
-      Object.assign(goal, { gone: 'empty', copies: [] })
+      this.unmake(path)
       return
     }
-    if (after) this.left.push({ place: goal.now ?? path, after })
+    if (after) this.left.push({ place: goal.now ?? path, change: { ...change, after } })
+    const below = dir ? this.takeBelow(path) : []
     const [next] = goal.copies
-    if (after && next && !mayHold(next, after)) goal.hasOthers = true
-    if (dir) goal.changes.push(...this.replace(this.takeBelow(path)))
+    // After a deletion nothing lies there. Copies of a folder above tell nothing of that.
+    const isOthers = after ? next && !mayHold(next, after) : [later, ...below].some(one => one?.copies.length)
+    if (isOthers || below.some(({ hasOthers }) => hasOthers)) goal.hasOthers = true
+    goal.changes.push(...this.replace(below))
     if (!created) this.replace([goal])
     if (op === 'delete' || (goal.gone && !created)) goal.now = undefined
     goal.gone = created ? 'always' : undefined
     goal.moves &&= !created && goal.now !== undefined
     goal.copies = created || !backup ? [] : [backup, ...goal.copies]
+  }
+
+  private unmake(folder: string): void {
+    Object.assign(this.put(this.find(folder)), { gone: 'empty', copies: [] })
   }
 
   private moveBack(change: Change, to: string): void {
@@ -110,3 +121,5 @@ export class Goals {
     return below
   }
 }
+
+const isInside = (path: string, folder: string) => samePath(path, folder) || liesWithin(path, folder)

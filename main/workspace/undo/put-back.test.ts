@@ -128,6 +128,33 @@ test('he is also asked where he has worked on a moved file, or between two chang
   expect([(await undoIn(space)(changes, {})).changedSince.sort(), filesIn(space)]).toEqual([['a.txt', 'b.txt'], before])
 })
 
+test('what the user writes where something was deleted is his own, whatever the model made of it since', async () => {
+  const space = new Workspace({ 'a.txt': 'old', 'b/c.txt': 'old', 'd/e.txt': 'old' })
+  const changes: FileChangeMeta[] = []
+  for (const path of ['a.txt', 'b', 'd/e.txt', 'd']) changes.push((await space.run('delete_file', { path })).meta)
+  for (const path of ['a.txt', 'b/mine.txt']) {
+    space.write(path, 'mine')
+    changes.push((await space.run('edit_file', { path, old_string: 'mine', new_string: 'ours' })).meta)
+  }
+  expect((await undoIn(space)(changes, {})).changedSince.sort()).toEqual(['a.txt', 'b/mine.txt'])
+})
+
+test('folders that had to be made go with what they were made for, unless something else has come', async () => {
+  const space = new Workspace({ 'a.txt': 'a', 'b.txt': 'b' })
+  mkdirSync(space.path('empty'))
+  const changes: FileChangeMeta[] = []
+  for (const [tool, args] of [
+    ['move_file', { from: 'a.txt', to: 'new/2024/a.txt' }],
+    ['move_file', { from: 'b.txt', to: 'empty/b.txt' }],
+    ['write_file', { path: 'notes/1/c.txt', content: 'c' }],
+    ['create_directory', { path: 'deep/er' }],
+  ] as const)
+    changes.push((await space.run(tool, args)).meta)
+  space.write('notes/mine.txt', 'mine')
+  expect((await undoIn(space)(changes, {})).skipped).toEqual([])
+  expect(filesIn(space)).toEqual(['a.txt: a', 'b.txt: b', 'empty: /', 'notes/mine.txt: mine'])
+})
+
 test('a moved file that has gone holds up no other one', async () => {
   const space = new Workspace({ 'a.txt': 'a', 'folder/b.txt': 'b' })
   const changes = [(await space.run('delete_file', { path: 'folder' })).meta]
@@ -190,7 +217,7 @@ test('where it can not be told apart, the whole file goes back, and the version 
   }
 })
 
-test('edits that the user has taken back by themselves stay so when the file goes back to an older copy', async () => {
+test('edits that the user has taken back by themselves stay so when the file goes back, and count as nobody’s work', async () => {
   const space = new Workspace({ 'a.txt': 'one\ntwo\nthree\n' })
   const undo = undoIn(space)
   const edit = async (old_string: string, new_string: string) => {
@@ -201,8 +228,8 @@ test('edits that the user has taken back by themselves stay so when the file goe
   const [first, second] = [await edit('one', '1'), await edit('three', '3')]
   await undo(first)
   expect(space.read('a.txt')).toBe('one\ntwo\n3\n')
-  await undo([{ ...first, undoneAt: Date.now() }, second], { agreed: [second.path] })
-  expect(space.read('a.txt')).toBe('one\ntwo\nthree\n')
+  const { changedSince, done } = await undo([{ ...first, undoneAt: Date.now() }, second], {})
+  expect([changedSince, done[0]?.later, space.read('a.txt')]).toEqual([[], undefined, 'one\ntwo\nthree\n'])
 })
 
 test('what was taken back can be had again under the name that later turns tell', async () => {

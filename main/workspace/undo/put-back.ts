@@ -84,7 +84,7 @@ class PutBack {
     const done = all.filter(({ changes, failed }) => changes.length > 0 && !failed)
     log(`${done.length} file(s) put back, ${skipped.size} path(s) skipped`)
     return {
-      done: done.map(({ changes, inWay: [inWay], file = inWay ?? '', alone, trashed }) => {
+      done: done.map(({ changes, inWay: [inWay], file = inWay ?? '', alone, later, trashed }) => {
         const { hash, backup } = this.copies.get(file) ?? {}
         return {
           path: changes.at(-1)?.named ?? '',
@@ -92,6 +92,7 @@ class PutBack {
           ...(backup && { copy: backup }),
           ...(trashed && { trashed }),
           ...(alone && { alone }),
+          ...(later && { later }),
         }
       }),
       opposite,

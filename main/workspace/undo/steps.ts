@@ -30,6 +30,8 @@ export interface Step extends Goal {
   file?: string | undefined
   /** Only the edit itself is taken out. */
   alone?: true
+  /** What goes isn't as the changes have left it. */
+  later?: true
   trashed?: boolean
   failed?: true
 }
@@ -82,10 +84,13 @@ export class Steps {
       step.now = now && (await isThere(now)) ? now : undefined
       if (now === step.path) step.moves = false
     })
-    for (const { place, after } of this.goals.left) {
+    await sideBySide(this.goals.left, async ({ place, change }) => {
       const now = comparablePath(placeOf(place) || place)
-      this.left.set(now, (this.left.get(now) ?? new Set()).add(after))
-    }
+      const left = this.left.get(now) ?? new Set()
+      this.left.set(now, left.add(change.after))
+      const bytes = await this.withoutUndone(change, () => keptVersion(change.after, this.backupDir))
+      if (bytes) left.add(contentHashOf(bytes))
+    })
     for (const { moves, now } of this.all) if (moves && now) this.leaving.add(comparablePath(now))
     await this.each(this.all, step => this.lookAt(step))
     for (const path of this.goals.newer.map(place => placeOf(place) || place))
@@ -96,10 +101,11 @@ export class Steps {
     for (const step of this.all)
       step.inWay = step.inWay.filter(place => !inWay.has(goesWith(place)) && open.delete(comparablePath(place)))
     const { took = 0 } = this.options
-    await this.each(this.all, async ({ changes, inWay, file, alone, hasOthers }) => {
+    await this.each(this.all, async step => {
+      const { changes, inWay, file, alone, hasOthers } = step
       for (const place of file && !alone ? [...inWay, file] : inWay) {
-        if (took > momentMs || hasOthers || !(await this.isAsLeft(place)))
-          this.changedSince.add(changes.at(-1)?.named ?? place)
+        if (!(await this.isAsLeft(place))) step.later = true
+        if (took > momentMs || hasOthers || step.later) this.changedSince.add(changes.at(-1)?.named ?? place)
       }
     })
   }
@@ -198,20 +204,23 @@ export class Steps {
       const hash = await wholeVersion(copy).catch(error => void (damage = error))
       if (!hash) continue
       if (copy !== step.copies[0]) this.skip(step, damage)
-      const bytes = await this.withoutUndone(step, copy)
+      const bytes = await this.withoutUndone(step.changes.at(-1), async () => copy)
       if (bytes) return { source: bytes, hash: contentHashOf(bytes) }
       return { source: copy, hash, isFolder: await isFolder(copy) }
     }
     throw damage
   }
 
-  /** The copy without the edits from before it that the user has taken back since. */
-  private async withoutUndone({ changes }: Step, copy: string): Promise<Uint8Array | null> {
-    const { path, at } = changes.at(-1) ?? { path: '', at: 0 }
+  /** What was there at a change, without the edits from before it that the user has taken back since. Null where there are none. */
+  private async withoutUndone(
+    change: Change | undefined,
+    held: () => Promise<string | null>,
+  ): Promise<Uint8Array | null> {
+    const { path = '', at = 0 } = change ?? {}
+    const edits = this.undone.filter(edit => samePath(edit.path, path) && edit.at < at && at < (edit.undoneAt ?? 0))
+    const copy = edits.length > 0 ? await held() : null
     let bytes: Uint8Array | null = null
-    for (const edit of this.undone)
-      if (samePath(edit.path, path) && edit.at < at && at < (edit.undoneAt ?? 0))
-        bytes = (await this.without(edit, bytes ?? copy)) ?? bytes
+    for (const edit of edits) if (copy) bytes = (await this.without(edit, bytes ?? copy)) ?? bytes
     return bytes
   }
 

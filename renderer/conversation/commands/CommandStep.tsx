@@ -62,14 +62,16 @@ function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undef
   if (changes.length === 0) return null
   const isKnown = exitCode !== undefined // else it still runs, or was cut short
   const created = changes.filter(change => change.created)
+  const moved = changes.filter(({ to }) => to)
   const deleted = changes.filter(({ to, after }) => isKnown && !to && !after)
-  const changed = changes.filter(change => !created.includes(change) && !deleted.includes(change))
+  const changed = changes.filter(change => ![created, moved, deleted].some(others => others.includes(change)))
   return (
     <div className="step-outcome">
       {changed.length > 0 && (
         <p data-tip={pathsOf(changed)}>{translate(isKnown ? '改动了 {0}。' : '也许改动了 {0}。', namesOf(changed))}</p>
       )}
       {created.length > 0 && <p data-tip={pathsOf(created)}>{translate('新建了 {0}。', namesOf(created))}</p>}
+      {moved.length > 0 && <p data-tip={pathsOf(moved)}>{translate('移动了 {0}。', namesOf(moved))}</p>}
       {deleted.length > 0 && <p data-tip={pathsOf(deleted)}>{translate('删除了 {0}。', namesOf(deleted))}</p>}
       {undone ? (
         <span className="tag step-undo">{translate('文件已恢复')}</span>

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { OneShotRequest } from '../../../shared/channels/chat'
 import { type Attachment, allMessages, type Conversation, type Message } from '../../../shared/chat/conversation'
-import type { PutBackOptions, PutBackResult, RewindEntry } from '../../../shared/workspace'
+import type { PutBackOptions, PutBackResult, RewindEntry, UndonePath } from '../../../shared/workspace'
 import {
   comesDue,
   deleteChat,
@@ -124,7 +124,7 @@ test('with a change, what came later in the same file counts as taken back', asy
   editFile('/1.ts')
   await pass(10)
   const [first] = edits(page)
-  if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', isAsBefore: true })
+  if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', whole: new Set(['/1.ts']) })
   expect(edits(page).map(isUndone)).toEqual([true, false, true])
   expect(edits(page).at(-1)?.meta).toHaveProperty('replaced', 'last version')
   const keys = edits(page).flatMap(call => (isUndone(call) ? callKey(call) : []))
@@ -195,6 +195,26 @@ test.each([
   expect(edits(page).map(isUndone)).toEqual(undone)
 })
 
+test.each<[Partial<UndonePath>, unknown]>([
+  [{ replaced: 'left' }, 'Restored to how it was before'],
+  [{ replaced: 'left', later: true, copy: '/copy' }, expect.stringMatching(/^The whole file.*\/copy$/)],
+  [{}, 'Restored from the backup'],
+])('after an Undo in the same file, the next one says what it did (%j)', async (done, text) => {
+  const page = await loadPage()
+  const { id } = await talk(page, 1)
+  await page.sendMessage('more')
+  await pass(10)
+  editFile('/1.ts')
+  await pass(10)
+  const [first, second] = edits(page)
+  if (!first || !second) throw new Error('No cards')
+  page.markFileChangeUndone(id, first, { replaced: null, whole: new Set() })
+  const opposite: RewindEntry = { op: 'write', path: '/1.ts', at: 0, ...(!done.replaced && { created: true }) }
+  isPutBack({ done: [{ path: '/1.ts', ...done }], opposite: [opposite] })
+  await page.undoCall(id, second)
+  expect(page.getStoreState().toasts.at(-1)?.text).toEqual(text)
+})
+
 /** All that was asked for is as it was before. */
 function isPutBack(more: Partial<PutBackResult> = {}, changedSince: string[] = []) {
   const nothing = { changedSince, done: [], skipped: [], opposite: [] }
@@ -215,7 +235,7 @@ test('an edit taken back alone leaves the later ones, and goes with them in a re
   editFile('/1.ts')
   await pass(10)
   const [first] = edits(page)
-  if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', isAsBefore: false })
+  if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', whole: new Set() })
   expect(edits(page).map(isUndone)).toEqual([true, false])
   isPutBack({ opposite: [{ op: 'write', path: '/1.ts', at: 0 }] })
   await page.rewindTo(id, messages[0]?.id ?? '', 'code')

@@ -8,7 +8,7 @@ import {
   toolMeta,
 } from '../../../shared/chat/conversation'
 import type { CommandMeta, FileChangeMeta, RewindEntry } from '../../../shared/workspace'
-import { callKey, flattenParts } from './message-parts'
+import { callKey, flattenParts, isUndone } from './message-parts'
 
 /** What tools did in the user's folders after a message. */
 export interface FileJournal {
@@ -47,12 +47,11 @@ export function changesOf(call: ToolPart, conversation: Conversation | undefined
 
 /** Oldest first, with the edits of the same files that the user has taken back by themselves: older copies still have them. */
 function withUndone(changes: RewindEntry[], steps: Step[], moves = movesIn(steps, false)): RewindEntry[] {
-  const undone = steps.flatMap(({ call, at }) => {
-    const meta = toolMeta<FileChangeMeta>(call, 'fs')
-    const { op, undoneAt } = meta ?? {}
-    const isMeant = meta?.undone && undoneAt && op === 'edit' && changes.some(({ path }) => path === meta.path)
-    const entry = isMeant && rewindEntry({ ...meta, undone: false }, at)
-    return entry ? { ...entry, undoneAt } : []
+  const undone = steps.flatMap(step => {
+    const meta = toolMeta<FileChangeMeta>(step.call, 'fs')
+    const { op, path, undoneAt } = meta ?? {}
+    const isMeant = isUndone(step.call) && undoneAt && op === 'edit' && changes.some(change => change.path === path)
+    return isMeant ? madeBy(step).map(entry => ({ ...entry, undoneAt })) : []
   })
   return [...changes, ...undone].map(change => atItsPlace(change, moves)).sort((a, b) => a.at - b.at)
 }
@@ -63,14 +62,20 @@ interface Move {
   at: number
 }
 
-/** One that the user has taken back is two. `standing`: also the others, which a rewind takes back itself. */
+/**
+ * One that the user has taken back is two. `standing`: also the others, which a rewind takes back itself. Those that no list
+ * shows are never taken back.
+ */
 function movesIn(steps: Step[], standing: boolean): Move[] {
-  const moves = steps.flatMap(({ call, at }): Move[] => {
-    const { op, path: from = '', to, undone, undoneAt } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
-    if (op !== 'move' || !to || call.status !== 'done') return []
-    const move = { from, to, at }
-    if (!undone) return standing ? [move] : []
-    return undoneAt ? [move, { from: to, to: from, at: undoneAt }] : []
+  const moves = steps.flatMap((step): Move[] => {
+    const { call, at } = step
+    const command = toolMeta<CommandMeta>(call, 'cmd')
+    const { undone, undoneAt } = toolMeta<FileChangeMeta>(call, 'fs') ?? command ?? {}
+    const unlisted = (command?.moved ?? []).map(({ path: from, to }) => ({ from, to, at }))
+    const made = madeBy(step).flatMap(({ path: from, to }) => (to ? { from, to, at } : []))
+    if (!undone) return standing ? [...unlisted, ...made] : unlisted
+    const back = made.toReversed().map(({ from, to }) => ({ from: to, to: from, at: undoneAt ?? at }))
+    return undoneAt ? [...unlisted, ...made, ...back] : unlisted
   })
   return moves.sort((a, b) => a.at - b.at)
 }
@@ -89,16 +94,24 @@ const isIn = (path: string, folder: string) => path.startsWith(folder) && /^(?:$
 
 /**
  * The calls whose changes are gone when one is taken back, by their keys: a file that is as it was before lacks all that
- * came later, too.
+ * came later, too. `whole`: the paths of those.
  */
-export function goneWith(call: ToolPart, conversation: Conversation | undefined): Set<string> {
+export function goneWith(
+  call: ToolPart,
+  conversation: Conversation | undefined,
+  whole: ReadonlySet<string>,
+): Set<string> {
   const key = callKey(call)
-  const changes = conversation ? changesBy(workIn(conversation.messages).steps) : []
+  const { steps } = workIn(conversation?.messages ?? [])
+  const changes = changesBy(steps)
   const place = changes.findIndex(one => callKey(one.call) === key)
   const later = place < 0 ? [] : changes.slice(place)
-  const taken = later.filter(one => callKey(one.call) === key)
-  const isGone = ({ entry }: Change) =>
-    taken.some(one => one.entry.path === entry.path) && ['write', 'edit', 'delete'].includes(entry.op)
+  const own = later.filter(one => callKey(one.call) === key).map(({ entry }) => entry)
+  const moves = movesIn(steps, true)
+  const placeOf = (change: RewindEntry) => atItsPlace(change, moves).real ?? change.path
+  const places = new Set(own.filter(({ path }) => whole.has(path)).map(placeOf))
+  for (const { to } of own) if (to) places.delete(to) // what was done to it since has gone back with it
+  const isGone = ({ entry }: Change) => places.has(placeOf(entry)) && ['write', 'edit', 'delete'].includes(entry.op)
   const left = new Set(later.filter(one => !isGone(one)).map(one => callKey(one.call))) // a command may change several
   return new Set([key, ...later.map(one => callKey(one.call)).filter(other => !left.has(other))])
 }
@@ -193,10 +206,12 @@ function changesBy(steps: Step[]): Change[] {
   return steps.flatMap(step => entriesOf(step).map(entry => ({ ...step, entry })))
 }
 
-/** A command may fail, and have overwritten files all the same. */
-function entriesOf({ call, at }: Step): RewindEntry[] {
-  const { changes = [], undone } = toolMeta<CommandMeta>(call, 'cmd') ?? {}
-  if (changes.length > 0) return undone ? [] : changes.map(change => ({ ...change, at }))
+const entriesOf = (step: Step) => (isUndone(step.call) ? [] : madeBy(step))
+
+/** Also what was taken back since. A command may fail, and have overwritten files all the same. */
+function madeBy({ call, at }: Step): RewindEntry[] {
+  const { changes = [] } = toolMeta<CommandMeta>(call, 'cmd') ?? {}
+  if (changes.length > 0) return changes.map(change => ({ ...change, at }))
   const meta = toolMeta<FileChangeMeta>(call, 'fs')
   const entry = meta && call.status === 'done' ? rewindEntry(meta, at) : undefined
   return entry ? [entry] : []
@@ -222,8 +237,8 @@ function timeOf(part: ToolPart): number {
 }
 
 function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined {
-  const { op, path, to, real, backup, created, after, mark, dir } = meta
-  if (meta.undone || meta.error || op === 'list' || op === 'read' || op === 'search') return undefined
+  const { op, path, to, real, backup, created, after, mark, dir, newFolder } = meta
+  if (meta.error || op === 'list' || op === 'read' || op === 'search') return undefined
   if (op === 'mkdir' && !created) return undefined
   return {
     op,
@@ -235,6 +250,7 @@ function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined 
     ...(after && { after }),
     ...(mark && { mark }),
     ...(dir && { dir }),
+    ...(newFolder && { newFolder }),
     at,
   }
 }

@@ -36,31 +36,34 @@ export function tellSkipped(skipped: PutBackResult['skipped']): void {
 /** Takes back what a call did to the user's files. What stays can be tried again. */
 export async function undoCall(convId: string, call: ToolPart): Promise<void> {
   const changes = changesOf(call, getStoreState().cache[convId])
-  const [first] = changes
+  const own = changes.filter(({ undoneAt }) => !undoneAt)
+  const [first] = own
   const command = toolMeta<CommandMeta>(call, 'cmd')
   const { endedAt = Number.MAX_SAFE_INTEGER } = command?.bg ?? call
   const result = await putBack(changes, { alone: true, took: command && first ? endedAt - first.at : 0 })
   if (!result || !first) return
-  const { done, skipped } = result
+  const { done, skipped, opposite } = result
   tellSkipped(skipped)
   if (skipped.length > 0) return
   const told = new Set<string>()
+  const whole = new Set<string>()
   let lostMore = false
   for (const one of done) {
-    const { op, to = '', after, created } = changes.find(({ path }) => path === one.path) ?? first
+    const { op, to = '', created } = own.find(({ path }) => path === one.path) ?? first
     closePreviewOf(op === 'move' ? to : created ? one.path : '')
-    const hasLater = !created && !one.alone && one.replaced !== undefined && one.replaced !== after
+    if (!one.alone && (op !== 'move' || one.copy)) whole.add(one.path)
+    const hasLater = !created && !one.alone && one.later && one.replaced !== undefined
+    const hadGone = !created && !one.copy && opposite.some(change => change.created)
     if (hasLater) lostMore = true
-    if (hasLater || !command) told.add(undoneText(one, hasLater ? 'later' : created && op === 'write' ? 'created' : op))
+    if (hasLater) told.add(undoneText(one, 'later'))
+    else if (!command) told.add(undoneText(one, hadGone ? 'delete' : created && op === 'write' ? 'created' : op))
   }
   if (command) told.add(translate('只恢复了文件，命令做的其他事没有撤销'))
   // It may name the place of a version that came later, which nobody reads in a moment.
   const text = [...told].join('\n')
   showToast(text, lostMore ? 'info' : 'success', { life: Math.max(2600, 100 * text.length) })
-  const [only, ...others] = done
-  const replaced = (others.length === 0 && only?.replaced) || null
-  const isAsBefore = first.op === 'move' ? only?.copy !== undefined : !done.some(({ alone }) => alone)
-  markFileChangeUndone(convId, call, { replaced, isAsBefore })
+  const replaced = (done.length === 1 && done[0]?.replaced) || null
+  markFileChangeUndone(convId, call, { replaced, whole })
 }
 
 function undoneText({ alone, copy = '', trashed }: UndonePath, what: keyof typeof undoneTexts): string {

@@ -16,22 +16,23 @@ import { callKey, isUndone, withParts, withToolMeta } from './message-parts'
 import { loadConversation } from './open-conversation'
 
 /**
- * `replaced`: hash of what the file held until then. The model can bring that back. `isAsBefore`: the whole file is as it was
- * before the change, so that later ones are gone too.
+ * `replaced`: hash of what the file held until then. The model can bring that back. `whole`: the paths of files that are as
+ * they were before the change, so that later ones are gone, too.
  */
 export function markFileChangeUndone(
   convId: string,
   call: ToolPart,
-  { replaced, isAsBefore }: { replaced: string | null; isAsBefore: boolean },
+  { replaced, whole }: { replaced: string | null; whole: ReadonlySet<string> },
 ): void {
-  const gone = isAsBefore ? goneWith(call, getStoreState().cache[convId]) : new Set([callKey(call)])
+  const gone = goneWith(call, getStoreState().cache[convId], whole)
   const undoneAt = Date.now()
-  changeCards(
-    convId,
-    'fs',
-    other => gone.has(callKey(other)),
-    meta => ({ ...meta, undoneAt, ...(replaced && { replaced }) }),
-  )
+  for (const kind of ['fs', 'cmd'])
+    changeCards(
+      convId,
+      kind,
+      other => gone.has(callKey(other)),
+      meta => ({ ...meta, undoneAt, ...(replaced && kind === 'fs' && { replaced }) }),
+    )
   markFileChangesUndone(convId, gone, true)
 }
 

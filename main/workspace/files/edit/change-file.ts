@@ -109,15 +109,16 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
   }
   const backup = before && (await backupFile(context, place))
   context.signal.throwIfAborted()
+  let folders = {}
   if (backup) await overwriteGuarded(path, roots, bytes, backup)
   else {
     await resolveToolPath(path, roots) // the question may have been open for long
-    await withFoldersFor(path, () => createGuarded(path, roots, bytes))
+    folders = await withFoldersFor(path, () => createGuarded(path, roots, bytes))
   }
   const written = isKnown(before, context) && (await statOf(path)) // an edit may have left what it doesn't know
   if (written) known?.add(versionOf(written))
   // By what an edit has left, it can later be told from the changes that came after it.
   if (op === 'edit' && !looksBinary(bytes))
     await backupFile(context, place).catch(error => log('no copy of what an edit has left:', error))
-  return changed(done, { ...made, ...(backup ? { backup } : await markOfChange(context.backupDir, path)) })
+  return changed(done, { ...made, ...folders, ...(backup ? { backup } : await markOfChange(context.backupDir, path)) })
 }

@@ -268,8 +268,8 @@ function genAt(variant: MessageVariant, id: string): GenPart | undefined {
  * changed more.
  */
 function withUndone(part: ToolPart, meta: ToolMeta): ToolMeta {
-  const { changes } = toolMeta<CommandMeta>(part, 'cmd') ?? {}
-  const undone = { changes, ...meta, undone: true }
+  const { changes, undoneAt } = toolMeta<CommandMeta>(part, 'cmd') ?? {}
+  const undone = { changes, ...meta, undone: true, undoneAt }
   return isUndone(part) && JSON.stringify(undone.changes) === JSON.stringify(changes) ? undone : meta
 }
 
