@@ -37,7 +37,8 @@ export async function main(): Promise<void> {
 
 function ourSearch(conversations: ConversationStore): Search {
   const chats = new ChatSearch(conversations)
-  return async query => (await chats.search(query)).hits.map(({ id }) => id)
+  return async query =>
+    (await chats.search(query, { limits: { wasOn: true, services: null } })).hits.map(({ id }) => id)
 }
 
 /** It can't tell Chinese words apart by itself, so it is given the means. */
@@ -46,7 +47,7 @@ function indexedSearch(conversations: ConversationStore): Search {
   return async query => {
     for (const { id } of index.documentCount > 0 ? [] : conversations.listConversations()) {
       const conversation = conversations.getConversation(id)
-      if (conversation) index.add(conversationSearchDoc(conversation))
+      if (conversation) index.add(conversationSearchDoc(conversation, true))
     }
     const results = index.search(query)
     return results.slice(0, 5).map(({ id }) => id)

@@ -59,11 +59,12 @@ export type ModelCallFields = Pick<OneShotRequest, 'baseURL' | 'apiKey' | 'model
 /** The part of a conversation that has not been learned from yet. */
 export interface LearnJob {
   convId: string
+  /** Empty where it may tell of what memory must not know. */
   convTitle: string
   /** When the conversation was last spoken in. */
   saidAt: number
   /** Oldest first. */
-  messages: { role: 'user' | 'assistant'; text: string }[]
+  messages: { role: 'user' | 'assistant'; text: string; at: number }[]
   /** The user asked for it. */
   explicit: boolean
   model: ModelCallFields
@@ -83,8 +84,11 @@ export interface LearnResult {
   failed?: FailedModel[]
   /** Why changes that the model wanted were refused. */
   refused?: string[]
-  /** The user had said nothing, no model gave an answer that could be read, or memory has no room for what it said. */
-  skipped?: 'nothing' | 'unreadable' | 'full'
+  /**
+   * The user had said nothing, no model gave an answer that could be read, memory has no room for what it said, or the
+   * user wants nothing remembered of the chat any more.
+   */
+  skipped?: 'nothing' | 'unreadable' | 'full' | 'refused'
 }
 
 /** How the last learning went. */

@@ -59,6 +59,21 @@ test('an incognito chat neither reads nor changes memory', async () => {
   expect(existsSync(fileOf('profile.md'))).toBe(false)
 })
 
+test('incognito holds at once for an answer that is being written, and for good', async () => {
+  await newChat()
+  const edit = '#wait 1500 #call memory_edit {"command": "add", "path": "profile", "text": "秘密"} #then'
+  await say(program.page, `记住我的秘密 ${edit} #say Too late.`)
+  await program.page.locator('.composer .stop').waitFor()
+  await button('无痕').click()
+  await answerEndsWith(program.page, 'Too late.')
+  expect(service.toolResults().at(-1)).toContain('memory is not available')
+  await button('无痕').click()
+  await newChat()
+  await ask('上次说的 #call search_chats {"query": "秘密"} #then')
+  expect(service.toolResults().at(-1)).toContain('No earlier conversation matches')
+  expect(existsSync(fileOf('profile.md'))).toBe(false)
+})
+
 test('when the model does not, learning remembers it; a password gets neither into memory nor into the log', async () => {
   const ops = ['看守灯塔', '密码是 hunter2'].map(text => ({ op: 'add', path: 'profile', text }))
   memoryAnswer = `#say 好的：${JSON.stringify({ ops })} 就这些。`

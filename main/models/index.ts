@@ -56,7 +56,7 @@ export { listProviderModels } from './probe/provider-models'
 export { statedEfforts } from './service/learned-thinking'
 export { withNewsOfModel } from './service/model-news'
 export { buildMultipart, type MultipartFile } from './service/multipart'
-export { apiStyleOf, factsOf, findProvider } from './service/provider-lookup'
+export { apiStyleOf, asksHere, factsOf, findProvider } from './service/provider-lookup'
 export {
   effortRefusedHosts,
   hiddenThinkingModels,

@@ -1,6 +1,9 @@
 import type { DeckRecord } from '../../shared/chat/chat'
+import { saidToMemory } from '../../shared/chat/part-for-memory'
+import { isPrivate } from '../../shared/chat/private-chat'
 import { modeOf } from '../../shared/tools/leave'
 import { bytesToPicturePart, longPictureParts, readAttachment, type ToolRun, type Turn } from '../chat'
+import { asksHere } from '../models'
 import { conversationIdPattern, type NamedFile, namedFilesOf, type Program } from '../shell'
 import type { Approver } from './approve-action'
 import type { ShellContext } from './commands/shell-task'
@@ -49,10 +52,13 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
 }
 
 /** "<conversation>/<name>", as `search_chats` tells it. Of two with the same name the newer one. */
-function fileOfEarlierChat({ conversations }: Program, { request }: Turn, id: string): NamedFile | undefined {
+function fileOfEarlierChat({ conversations }: Program, turn: Turn, id: string): NamedFile | undefined {
+  const { request, settings } = turn
   const [, convId = '', name] = /^([\w-]+)\/(.+)$/s.exec(id) ?? []
   const chat = request.memory && conversationIdPattern.test(convId) ? conversations.getConversation(convId) : null
-  return name && chat && !chat.noMemory ? lastNamed(chat.messages.flatMap(namedFilesOf), name) : undefined
+  const mayKnow = chat && !chat.noMemory && (asksHere(settings.providers, request) || !isPrivate(settings, chat))
+  if (!name || !mayKnow) return undefined
+  return lastNamed(saidToMemory(chat.messages, settings.memory.wasOn).flatMap(namedFilesOf), name)
 }
 
 export function shellContextOf({ convId, roots, request, sub, signal, ledger }: Turn, call: ToolRun): ShellContext {

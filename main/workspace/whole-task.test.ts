@@ -363,7 +363,7 @@ test.skipIf(lacks.shell)('what a command changed after the model had tested coun
   expect(cards.at(-1)?.meta).toMatchObject({ label: '还没测试；1 个文件的语法没问题' })
 })
 
-test('what was made in the chat or in an earlier one is saved into the folder, unless that one was incognito', async () => {
+test('what was made in the chat or in an earlier one is saved into the folder, unless the model may not know of that one', async () => {
   const space = new Workspace()
   const chat = await chatIn(space)
   const { attachments, conversations } = chat.program
@@ -374,12 +374,21 @@ test('what was made in the chat or in an earlier one is saved into the folder, u
   answer.variants[0].parts.push({ type: 'tool', id: 'call', ...call, meta: { kind: 'file', ...file } })
   const modelRef = { providerId: 'service', model: 'model' }
   const earlier = { title: '', createdAt: 1, updatedAt: 1, messages: [answer], folders: [], modelRef }
+  const [variant] = answer.variants
   conversations.saveConversation({ id: 'earlier', ...earlier })
   conversations.saveConversation({ id: 'incognito', ...earlier, noMemory: true })
+  const saidOff = { ...answer, variants: [{ ...variant, memory: false }] }
+  conversations.saveConversation({ id: 'incognito-once', ...earlier, messages: [saidOff] })
+  const saidHere = { ...answer, variants: [{ ...variant, providerName: 'Home' }] }
+  conversations.saveConversation({ id: 'local', ...earlier, messages: [saidHere] })
+  const service = (name: string, baseURL: string) => ({
+    ...{ id: name, name, baseURL, preset: '', apiKey: '', models: [], enabled: true },
+  })
+  const providers = [service('Service', 'https://cloud.test/v1'), service('Home', 'http://127.0.0.1:1/v1')]
+  chat.program.settings.replace({ ...chat.program.settings.current, providers })
 
-  const saves = ['w1', 'earlier/invite.html', 'incognito/invite.html'].map(
-    (file, i) => `#call write_file ${JSON.stringify({ file, path: `${i}.html` })}`,
-  )
+  const files = ['earlier', 'incognito', 'incognito-once', 'local'].map(id => `${id}/invite.html`)
+  const saves = ['w1', ...files].map((file, i) => `#call write_file ${JSON.stringify({ file, path: `${i}.html` })}`)
   await chat.ask(`${saves.join(' ')} #then #say Here.`, { folders: [space.root], memory: true, files: [file] })
   expect(readdirSync(space.root).sort()).toEqual(['0.html', '1.html'])
   expect(space.read('1.html')).toBe('<p>Party on Sunday')

@@ -60,7 +60,7 @@ const part: Shape<MessagePart> = kinds<MessagePart>(
 
 const variant = record<MessageVariant>(
   { id: text, model: words, parts: many(part) },
-  { notices: list(text), usage: record(), context: record(), error: text },
+  { notices: list(text), usage: record(), context: record(), error: text, memory: flag },
 )
 
 const variants: Shape<MessageVariant[]> = stored => {

@@ -32,6 +32,8 @@ export interface Conversation {
   unseen?: boolean
   /** Incognito: no memory in requests, nothing learned from this chat. */
   noMemory?: true
+  /** Memory was off when something was said here: the title may tell of it. */
+  privateTitle?: true
   /** Absent: the provider's default. */
   power?: PowerMode
   /** Deep research is on. */
@@ -161,6 +163,8 @@ export interface MessageVariant {
   effort?: EffortLevel
   /** Made in deep research. */
   research?: true
+  /** Memory was on when it was asked for, and until its end. Earlier versions didn't note it. */
+  memory?: boolean
   /** The program stopped while this was being written. */
   interrupted?: true
 }
@@ -343,20 +347,23 @@ export function allMessages(messages: Message[]): Message[] {
   )
 }
 
-export type Spoken = { role: 'user'; text: string } | { role: 'assistant'; parts: MessagePart[] }
+/** `at`: when it was said, or begun. */
+export type Spoken = { at: number } & ({ role: 'user'; text: string } | { role: 'assistant'; parts: MessagePart[] })
 
 /** Who speaks in a message: what the user has added to a running answer counts like a sent message. It ends with an answer. */
 export function spokenIn(message: Message): Spoken[] {
-  if (message.role === 'user') return [{ role: 'user', text: message.text }]
+  if (message.role === 'user') return [{ role: 'user', text: message.text, at: message.createdAt }]
   const said: Spoken[] = []
-  let parts: MessagePart[] = []
-  for (const part of activeVariant(message)?.parts ?? []) {
+  const shown = activeVariant(message)
+  let [at, parts]: [number, MessagePart[]] = [shown?.createdAt ?? message.createdAt, []]
+  for (const part of shown?.parts ?? []) {
     if (part.type === 'steer' && !part.from) {
-      said.push({ role: 'assistant', parts }, { role: 'user', text: part.text })
+      said.push({ role: 'assistant', parts, at }, { role: 'user', text: part.text, at: part.at })
+      at = part.at
       parts = []
     } else parts.push(part)
   }
-  return [...said, { role: 'assistant', parts }]
+  return [...said, { role: 'assistant', parts, at }]
 }
 
 /** What the user reads of a message. Of one that a timer sent, that is what it is about, not what the model is told. */

@@ -145,7 +145,7 @@ export function mergeSettings(stored: unknown): Settings {
     webSearch: filled(defaults.webSearch, saved.webSearch),
     proxy: filled(defaults.proxy, saved.proxy),
     workspace: filled(defaults.workspace, saved.workspace),
-    memory: filled(defaults.memory, saved.memory),
+    memory: filled({ ...defaults.memory, wasOn: saved.memory?.enabled !== false }, saved.memory),
     local: filled(defaults.local, saved.local),
     update: filled(defaults.update, saved.update),
     media: { ...media, defaults: filled(defaults.media.defaults, media.defaults) },

@@ -163,6 +163,8 @@ export interface MemorySettings {
   searchChats: boolean
   /** Keep sensitive details (health, religion, politics) without being asked to. */
   sensitive: boolean
+  /** Whether it was enabled before answers noted that. */
+  wasOn: boolean
 }
 
 /** Pictures and videos made in a chat. */
@@ -380,7 +382,7 @@ export const settingsDefaults: Settings = {
   proxy: { mode: 'system', url: '' },
   workspace: { folders: [], mode: 'ask', commands: false, verify: true },
   projects: [],
-  memory: { enabled: true, auto: true, model: null, tools: 'auto', searchChats: true, sensitive: false },
+  memory: { enabled: true, auto: true, model: null, tools: 'auto', searchChats: true, sensitive: false, wasOn: true },
   media: {
     video: 'auto',
     image: 'auto',

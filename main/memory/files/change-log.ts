@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { type Shape, shape } from '../../../shared/basics/shape'
 import type { MemoryChange } from '../../../shared/memory'
 import { JsonFile } from '../../shell'
+import { factKey } from './fact-lines'
 
 /** With the whole text of its file before and after, by which it is undone. Null: there was no file. */
 export interface LoggedChange extends MemoryChange {
@@ -9,6 +10,12 @@ export interface LoggedChange extends MemoryChange {
   after: string | null
   /** The whole texts of all files, by their paths, when memory was cleared. */
   cleared?: Record<string, string>
+}
+
+export interface RemovedFacts {
+  at: number
+  /** Lines. */
+  facts: string[]
 }
 
 export const mostChanges = 100
@@ -42,6 +49,18 @@ export class ChangeLog {
 
   newest(count: number): MemoryChange[] {
     return this.entries.slice(-count).reverse().map(withoutTexts)
+  }
+
+  /**
+   * Facts that were told in a conversation, and that the user, or a model in their name, has taken out since. What
+   * learning and tidying replace is no such removal.
+   */
+  removedOf(convId: string): RemovedFacts[] {
+    const told = new Set(this.entries.flatMap(change => (change.convId === convId ? change.added.map(factKey) : [])))
+    return this.entries.flatMap(({ by, undone, removed, t: at }) => {
+      const facts = by === 'auto' || undone ? [] : removed.filter(line => told.has(factKey(line)))
+      return facts.length > 0 ? { at, facts } : []
+    })
   }
 
   /** `undone` is the change that this one takes back. */

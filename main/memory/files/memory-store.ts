@@ -9,7 +9,7 @@ import type {
 } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
 import { log } from '../../shell'
-import { ChangeLog, type LoggedChange, mostChanges } from './change-log'
+import { ChangeLog, type LoggedChange, mostChanges, type RemovedFacts } from './change-log'
 import { changedFacts, countFactLines, factsNotIn, toFactLines } from './fact-lines'
 import { looksSecret } from './looks-secret'
 import { MemoryError, MemoryFullError } from './memory-error'
@@ -52,6 +52,17 @@ export class MemoryStore {
   /** Newest first. */
   changes(count = 30): MemoryChange[] {
     return this.log.newest(count)
+  }
+
+  /** Those told in a conversation that memory doesn't have any more, nor in another place. Oldest first. */
+  removedFactsOf(convId: string): RemovedFacts[] {
+    const kept = this.list()
+      .map(({ body }) => body)
+      .join('\n')
+    return this.log.removedOf(convId).flatMap(({ at, facts }) => {
+      const gone = factsNotIn(kept, facts)
+      return gone.length > 0 ? { at, facts: gone } : []
+    })
   }
 
   listing(): MemoryListing {

@@ -1,6 +1,8 @@
 import { dayKey } from '../../../shared/basics/format'
 import { jsonIn, oneLine, withoutMiddle } from '../../../shared/basics/values'
 import { conversationShape } from '../../../shared/chat/conversation-shape'
+import { saidToMemory } from '../../../shared/chat/part-for-memory'
+import { isHereOrGone, type ServicePlace } from '../../../shared/chat/private-chat'
 import type { ChatSearchHit } from '../../../shared/tools/tool-cards'
 import { ParsedFiles } from '../../shell/disk/parsed-files'
 import { goesOn } from '../../shell/work-on'
@@ -12,6 +14,14 @@ import { type ChatSearchDoc, conversationSearchDoc } from './search-doc'
 export interface StoredChat {
   updatedAt: number
   content: ChatContent
+}
+
+/** What the model that searches may know. */
+export interface Limits {
+  /** Whether memory was on for answers of earlier versions, which don't say. */
+  wasOn: boolean
+  /** For an online model: all services, which tell what was said to none. Null for one that stays here. */
+  services: ServicePlace[] | null
 }
 
 export interface ChatSearchResult {
@@ -30,17 +40,18 @@ const mostOfDay = 50
 const datePattern = /^(\d{4})\s*[-/年]\s*(\d\d?)\s*(?:月|[-/月]\s*(\d\d?)\s*[日号]?)?$/
 
 /** Without keywords the newest are answered, with a date those that were last written in then. */
-export function searchChats({ chats, keywords }: { chats: StoredChat[]; keywords: string }): ChatSearchResult {
-  if (!keywords) return newest(chats)
+export function searchChats(wanted: { chats: StoredChat[]; keywords: string; limits: Limits }): ChatSearchResult {
+  const { chats, keywords, limits } = wanted
+  if (!keywords) return newest(chats, limits)
   const [, ...date] = datePattern.exec(keywords.trim()) ?? []
   const key = date.flatMap(part => part?.padStart(2, '0') ?? []).join('-')
-  const dated = key && newest(chats, key)
+  const dated = key && newest(chats, limits, key)
   if (dated && dated.hits.length > 0) return dated
   const query = new ChatQuery(keywords)
   const matches: Match[] = []
   for (const chat of chats) {
     goesOn()
-    const doc = docOf(chat.content)
+    const doc = docOf(chat.content, limits)
     const match = doc && query.match(doc)
     if (match) matches.push(match)
   }
@@ -51,12 +62,12 @@ export function searchChats({ chats, keywords }: { chats: StoredChat[]; keywords
 }
 
 /** For "what we did yesterday", which names nothing. */
-function newest(chats: readonly StoredChat[], date = ''): ChatSearchResult {
+function newest(chats: readonly StoredChat[], limits: Limits, date = ''): ChatSearchResult {
   const most = date ? mostOfDay : 2 * mostHits
   const hits: ChatSearchHit[] = []
   for (const chat of chats) {
     const day = dayKey(chat.updatedAt)
-    const doc = day.startsWith(date) && docOf(chat.content)
+    const doc = day.startsWith(date) && docOf(chat.content, limits)
     if (doc && hits.length === most) {
       const next = date.length > 7 ? 'keywords' : `a day as the query ("${day}")`
       return { hits, text: describeHits(hits, `the newest, there are more: ${next} will find them`) }
@@ -67,11 +78,12 @@ function newest(chats: readonly StoredChat[], date = ''): ChatSearchResult {
 }
 
 /** With a query, the places that have its words, also in the files; of a long chat else only its beginning and end. */
-export function openChat({ content, query }: { content: ChatContent; query: string }): OpenedChat | null {
-  const doc = docOf(content)
+export function openChat(wanted: { content: ChatContent; query: string; limits: Limits }): OpenedChat | null {
+  const { content, query, limits } = wanted
+  const doc = docOf(content, limits)
   if (!doc) return null
   const text =
-    (query && findLines(chatLines(messagesIn(content)), query)) ||
+    (query && findLines(chatLines(saidToMemory(messagesIn(content), limits.wasOn)), query)) ||
     withoutMiddle(doc.text, 1500, '\n\n…(middle left out)…\n\n', 7500)
   const files = doc.files.slice(-mostFiles)
   return {
@@ -81,19 +93,26 @@ export function openChat({ content, query }: { content: ChatContent; query: stri
   }
 }
 
-/** Null for one that is incognito, or can't be read. */
-function docOf(content: ChatContent): ChatSearchDoc | null {
-  return typeof content === 'string' ? docs.read(content) : docIn(new TextDecoder().decode(content))
+/** Null for one of which this model may know nothing, or that can't be read. */
+function docOf(content: ChatContent, { wasOn, services }: Limits): ChatSearchDoc | null {
+  const docs = wasOn ? docsWithAll : docsWithNoted
+  const doc = typeof content === 'string' ? docs.read(content) : docIn(new TextDecoder().decode(content), wasOn)
+  return doc && services && isHereOrGone(services, doc.answerer) ? null : doc
 }
 
-const docs = new ParsedFiles(Number.POSITIVE_INFINITY, docIn)
+const docsWithAll = new ParsedFiles(Number.POSITIVE_INFINITY, text => docIn(text, true))
+const docsWithNoted = new ParsedFiles(Number.POSITIVE_INFINITY, text => docIn(text, false))
 
-function docIn(text: string): ChatSearchDoc | null {
+function docIn(text: string, wasOn: boolean): ChatSearchDoc | null {
   const conversation = conversationShape(jsonIn(text))
-  return conversation && !conversation.noMemory ? conversationSearchDoc(conversation) : null
+  const doc = conversation && !conversation.noMemory ? conversationSearchDoc(conversation, wasOn) : null
+  return doc && (doc.title || doc.text || doc.files.length > 0) ? doc : null
 }
 
-function hitOf({ doc: { text, ...doc }, place }: Pick<Match, 'doc' | 'place'>, length = 260): ChatSearchHit {
+function hitOf(
+  { doc: { text, answerer: _, ...doc }, place }: Pick<Match, 'doc' | 'place'>,
+  length = 260,
+): ChatSearchHit {
   const start = Math.max(0, place - 90)
   const end = start + length
   const words = oneLine(text.slice(start, end)).toWellFormed()

@@ -1,5 +1,7 @@
 import { withoutMiddle } from '../../../shared/basics/values'
 import { type Conversation, type Message, spokenIn } from '../../../shared/chat/conversation'
+import { partForMemory } from '../../../shared/chat/part-for-memory'
+import { type Answerer, answererOf } from '../../../shared/chat/private-chat'
 import { namedFilesOf } from '../../shell/data/conversations/conversation-files'
 
 /** A conversation as one text. */
@@ -10,12 +12,15 @@ export interface ChatSearchDoc {
   text: string
   /** Names of what was sent and made there. */
   files: string[]
+  answerer: Answerer
 }
 
-export function conversationSearchDoc({ id, title, updatedAt, messages }: Conversation): ChatSearchDoc {
+export function conversationSearchDoc(conversation: Conversation, wasOn: boolean): ChatSearchDoc {
+  const { id, title, updatedAt, messages } = partForMemory(conversation, wasOn)
   const text = messages.flatMap(entryOf).join('\n\n')
   const files = [...new Set(messages.flatMap(namedFilesOf).map(({ name }) => name))]
-  return { id, title, at: updatedAt, text: withoutMiddle(text, 20_000, '\n…\n', 40_000), files }
+  const answerer = answererOf(conversation)
+  return { id, title, at: updatedAt, text: withoutMiddle(text, 20_000, '\n…\n', 40_000), files, answerer }
 }
 
 function entryOf(message: Message): string[] {

@@ -12,6 +12,7 @@ import { openStores } from '../../shell'
 import { afterAMinute } from '../../shell/in-thread.fixture'
 import { facts, storeWith } from '../memory.fixture'
 import { ChatSearch } from '../search/chat-search'
+import type { Limits } from '../search/search-chats'
 import { blockOptionsFor } from './block-options'
 import { memoryPromptBlock } from './memory-block'
 import { runMemoryTool } from './run-memory-tool'
@@ -48,7 +49,8 @@ function startTools() {
   const store = storeWith()
   const { conversations } = openStores(dirname(store.dir))
   const context = { store, chats: new ChatSearch(conversations), origin: { by: 'model', convId: 'current' } as const }
-  const run = (name: string, args: Record<string, unknown>) => runMemoryTool(name, args, context)
+  const run = (name: string, args: Record<string, unknown>, services: Limits['services'] = null) =>
+    runMemoryTool(name, args, { ...context, limits: { wasOn: true, services } })
   const save = (id: string, question: string, said: string, more: Partial<Conversation> = {}) => {
     const answer = newAnswerMessage('model', 'Service')
     answer.variants[0].parts.push({ type: 'text', text: said })
@@ -187,4 +189,38 @@ test('the search follows what becomes of a chat, though its date stays', async (
   const opened = run('search_chats', { id: 'kept' })
   await saving
   expect((await opened).ok).toBe(false)
+})
+
+test('what was said to a model of this computer, or to a service that has gone, is found by models that stay here alone', async () => {
+  const { run, save } = startTools()
+  const service = (name: string, baseURL: string) => ({ id: name, name, baseURL, preset: '', models: [] })
+  const services = [service('Cloud', 'https://cloud.test/v1'), service('Home', 'http://127.0.0.1:1234/v1')]
+  for (const { name } of [...services, { name: 'Gone' }]) {
+    const messages = [newSentMessage({ text: `Lighthouse ${name}` }), newAnswerMessage('model', name)]
+    save(`with${name}`, '', '', { messages })
+  }
+  for (const args of [{ query: 'lighthouse' }, {}, { query: '2020-03-09' }]) {
+    const [here, online] = [await run('search_chats', args), await run('search_chats', args, services)]
+    expect(here.text.match(/(?<=id: with)\w+/g)?.sort()).toEqual(['Cloud', 'Gone', 'Home'])
+    expect(online.text.match(/(?<=id: with)\w+/g)).toEqual(['Cloud'])
+    expect(online.text).toContain('Left out are chats with models of this computer')
+  }
+  const opened = async (id: string) => (await run('search_chats', { id }, services)).ok
+  expect([await opened('withCloud'), await opened('withHome'), await opened('withGone')]).toEqual([true, false, false])
+})
+
+test('what was said while memory was off is neither found nor read, nor is the title that may tell of it', async () => {
+  const { run, save, found } = startTools()
+  const exchange = (text: string, memory?: boolean) => {
+    const answer = newAnswerMessage('model', 'Service')
+    answer.variants[0].parts.push({ type: 'text', text: `About ${text}` })
+    if (memory !== undefined) answer.variants[0].memory = memory
+    return [newSentMessage({ text }), answer]
+  }
+  const messages = [...exchange('an old lamp'), ...exchange('a secret lamp', false), ...exchange('a new lamp', true)]
+  save('mixed', '', '', { title: 'Secret', privateTitle: true, messages })
+  save('silent', '', '', { title: 'Secret', privateTitle: true, messages: exchange('a secret lamp', false) })
+  expect([await found('secret'), await found('lamp'), await found('')]).toEqual([[], ['mixed'], ['mixed']])
+  for (const args of [{ query: 'lamp' }, { id: 'mixed' }, { id: 'mixed', query: 'lamp' }])
+    expect((await run('search_chats', args)).text.toLowerCase()).toMatch(/^(?!.*secret).*old lamp.*new lamp/s)
 })

@@ -10,12 +10,14 @@ import { MemoryError } from '../files/memory-error'
 import { normalizeMemoryPath } from '../files/memory-path'
 import type { MemoryStore } from '../files/memory-store'
 import type { ChatSearch } from '../search/chat-search'
+import type { Limits } from '../search/search-chats'
 import { editCommands } from './tool-defs'
 
 export interface MemoryToolContext {
   store: MemoryStore
   chats: ChatSearch
   origin: ChangeOrigin
+  limits: Limits
   signal?: AbortSignal
 }
 
@@ -27,7 +29,10 @@ export async function runMemoryTool(name: string, args: Args, context: MemoryToo
   return name === 'memory_edit' ? editMemory(args, context) : viewMemory(asText(args.path), context.store)
 }
 
-async function searchChats(args: Args, { chats, origin, signal }: MemoryToolContext): Promise<Result<ChatSearchMeta>> {
+async function searchChats(args: Args, context: MemoryToolContext): Promise<Result<ChatSearchMeta>> {
+  const { chats, origin, limits, signal } = context
+  const searcher = { current: origin.convId, limits, signal }
+  const note = limits.services ? `\n\n${leftOut}` : ''
   const failure = (text: string, error: string): Result<ChatSearchMeta> => ({
     ok: false,
     text,
@@ -36,15 +41,20 @@ async function searchChats(args: Args, { chats, origin, signal }: MemoryToolCont
   const id = asText(args.id).trim()
   const query = givenText(args, 'query', 'q')?.trim() ?? ''
   if (id) {
-    const chat = await chats.open(id, origin.convId, query, signal)
-    if (!chat) return failure('Error: no such conversation (or it does not use memory).', translate('找不到这个对话'))
+    const chat = await chats.open(id, query, searcher)
+    const none = `Error: no such conversation (or it does not use memory).${note}`
+    if (!chat) return failure(none, translate('找不到这个对话'))
     const { title, text } = chat
     const meta: ChatSearchMeta = { kind: 'chats', hits: [], opened: { id, title } }
     return { ok: true, text: `Conversation 「${title}」:\n\n${text}`, meta }
   }
-  const { hits, text } = await chats.search(query, origin.convId, signal)
-  return { ok: true, text, meta: { kind: 'chats', query, hits } }
+  const { hits, text } = await chats.search(query, searcher)
+  return { ok: true, text: text + note, meta: { kind: 'chats', query, hits } }
 }
+
+/** For online models. */
+const leftOut =
+  "Left out are chats with models of this computer, or of services removed since: the user's own search finds them."
 
 function viewMemory(given: string, store: MemoryStore): Result<MemoryToolMeta> {
   if (!given) {

@@ -11,7 +11,8 @@ export function memoryTools(open: OpenMemory): ToolFamily {
   return {
     owns: name => memoryToolNames.has(name),
     refuse,
-    offer({ request, settings, isLocal, question, signal }) {
+    offer(turn) {
+      const { request, settings, isLocal, question } = turn
       if (!request.memory || !settings.memory.enabled) return null
       const options = blockOptionsFor(settings.memory, isLocal, question)
       const tools = [
@@ -24,7 +25,7 @@ export function memoryTools(open: OpenMemory): ToolFamily {
           (await open()).block(withTools ? options : { ...options, tools: false, search: false }),
         async run(call) {
           const isOffered = tools.some(tool => tool.function.name === call.name)
-          return isOffered ? (await open()).runTool(call, request.convId, signal) : refuse()
+          return (isOffered && (await (await open()).runTool(call, turn))) || refuse()
         },
       }
     },

@@ -10,23 +10,32 @@ import { applyMemoryOps, parseMemoryOps } from './memory-ops'
 
 class UnreadableAnswer extends Error {}
 
+export interface LearnTerms {
+  /** Keep sensitive details without being asked to. */
+  sensitive: boolean
+  /** Asked before each model is, and right before anything is written: the user may say no at any time. */
+  mayRemember(): boolean
+}
+
 /** Asks one model after the other what should change in memory, until one has an answer. Throws when none could be asked. */
 export async function learnMemory(
   store: MemoryStore,
   models: MemoryModels,
   job: LearnJob,
-  sensitive: boolean,
+  { sensitive, mayRemember }: LearnTerms,
 ): Promise<LearnResult> {
   if (!job.messages.some(({ role, text }) => role === 'user' && text.trim())) return { changes: [], skipped: 'nothing' }
   const failed: FailedModel[] = []
   let lastError: unknown
   for (const call of candidatesOf(job)) {
     const { model } = call
-    const ops = await askForOps(store, models, { ...job, model: call }, sensitive).catch(error => {
+    const asking = mayRemember() && askForOps(store, models, { ...job, model: call }, sensitive)
+    const ops = await Promise.resolve(asking).catch(error => {
       log(`memory learn: ${model} failed:`, forLog(errorMessage(error), 1000))
       failed.push({ model, error: describeRequestError(error) })
       lastError = error
     })
+    if (!mayRemember()) return { changes: [], skipped: 'refused' }
     if (ops) return takeAnswer(store, job, { model, ops, failed })
   }
   report(store, job, { ok: false, model: job.model.model, ...failed.at(-1), failed: failed.slice(0, -1) })

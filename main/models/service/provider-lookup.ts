@@ -1,4 +1,5 @@
 import { apiFormatOf } from '../../../shared/models/api-format'
+import { staysHere } from '../../../shared/models/endpoints'
 import { type ModelFacts, modelFacts } from '../../../shared/models/model-facts'
 import type { ApiFormat, ProviderEntry } from '../../../shared/models/providers'
 import { hostModelKey, nativeRefusedModels } from './refusals'
@@ -12,19 +13,29 @@ export function findProvider(
   return providers.find(({ id }) => id === providerId) ?? providers.find(provider => provider.baseURL === baseURL)
 }
 
+interface Asked {
+  providerId?: string | undefined
+  baseURL: string
+  model: string
+  preset?: string | undefined
+}
+
 /** What is known of the model that a request goes to. */
-export function factsOf(
-  providers: readonly ProviderEntry[],
-  {
-    providerId,
-    baseURL,
-    model,
-    preset,
-  }: { providerId?: string | undefined; baseURL: string; model: string; preset?: string | undefined },
-): ModelFacts {
+export function factsOf(providers: readonly ProviderEntry[], asked: Asked): ModelFacts {
+  const { service, entry } = askedOf(providers, asked)
+  return modelFacts(entry ?? asked.model, service)
+}
+
+/** What a request says stays on this computer. */
+export function asksHere(providers: readonly ProviderEntry[], asked: Asked): boolean {
+  const { service, entry } = askedOf(providers, asked)
+  return staysHere(service, entry)
+}
+
+function askedOf(providers: readonly ProviderEntry[], { providerId, baseURL, model, preset }: Asked) {
   const provider = findProvider(providers, providerId, baseURL)
   const service = provider ?? { baseURL, ...(preset && { preset }) }
-  return modelFacts(provider?.models.find(({ id }) => id === model) ?? model, service)
+  return { service, entry: provider?.models.find(({ id }) => id === model) }
 }
 
 /** The language to speak with a model. */

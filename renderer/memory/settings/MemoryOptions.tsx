@@ -5,7 +5,7 @@ import { ModelSelect } from '../../content/ModelSelect'
 import { SegmentedControl } from '../../kit/forms/SegmentedControl'
 import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'
 import { Switch } from '../../kit/forms/Switch'
-import { patchSettings, useStore } from '../../state'
+import { enableMemory, patchSettings, useStore } from '../../state'
 import { LastLearnStatus } from './LastLearnStatus'
 
 const texts = {
@@ -26,14 +26,16 @@ export function MemoryOptions() {
   const settings = useStore(state => state.settings)
   if (!settings) return null
   const { memory } = settings
-  const switchRow = (key: 'enabled' | 'auto' | 'searchChats' | 'sensitive', label: string, applies: boolean) => (
+  const switchRow = (key: 'auto' | 'searchChats' | 'sensitive', label: string, applies: boolean) => (
     <SettingRow label={label} hint={translate(texts[key])}>
       <Switch checked={memory[key]} disabled={!applies} onChange={on => patchSettings('memory', { [key]: on })} />
     </SettingRow>
   )
   return (
     <SettingsSection title={translate('记忆')} desc={translate(texts.about)}>
-      {switchRow('enabled', translate('使用记忆'), true)}
+      <SettingRow label={translate('使用记忆')} hint={translate(texts.enabled)}>
+        <Switch checked={memory.enabled} onChange={enableMemory} />
+      </SettingRow>
       {switchRow('auto', translate('自动从对话中学习'), memory.enabled)}
       <SettingRow label={translate('整理记忆用的模型')} hint={translate(texts.model)}>
         <ModelSelect

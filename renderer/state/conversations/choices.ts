@@ -11,7 +11,8 @@ import type { ModelChoice, ModelRef } from '../../../shared/models/providers'
 import { effectivePowerMode, type PowerMode } from '../../../shared/settings/power'
 import { translate } from '../../../shared/texts/translate'
 import { ipcClient } from '../ipc'
-import { forgetLearning } from '../memory/learn-timers'
+import { forgetLearning, quietMs, scheduleLearning } from '../memory/learn-timers'
+import { keepNotes } from '../memory/memory-notes'
 import { openSettings } from '../panels'
 import { without } from '../records'
 import type { RendererState } from '../renderer-state'
@@ -125,9 +126,12 @@ export function isIncognito(state: RendererState): boolean {
 }
 
 export function setNoMemory(on: boolean): void {
-  choose(conversation => withOptional(conversation, 'noMemory', on || undefined), { draftNoMemory: on })
-  const { currentId } = getStoreState()
-  if (on && currentId !== null) forgetLearning(currentId)
+  const { currentId, settings } = getStoreState()
+  const noted = (conversation: Conversation) => (settings ? keepNotes(conversation, settings, !on) : conversation)
+  choose(conversation => withOptional(noted(conversation), 'noMemory', on || undefined), { draftNoMemory: on })
+  if (currentId === null) return
+  if (on) forgetLearning(currentId)
+  else scheduleLearning(currentId, quietMs()) // what was said before may still wait
 }
 
 /** How full the model's window was after the newest answer that says so. */

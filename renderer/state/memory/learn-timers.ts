@@ -11,6 +11,8 @@ const learnTimers = new Map<string, { explicit: boolean; timer: ReturnType<typeo
 export const explicitLearnIds = new Set<string>()
 
 const afterLeavingMs = 8000
+/** A conversation is learned from when nobody has spoken there for so long. */
+export const quietMs = () => getStoreState().info?.learnIdleMs ?? 120_000
 
 export function scheduleLearning(convId: string, delay: number, asked = false): void {
   const explicit = asked || learnTimers.get(convId)?.explicit === true

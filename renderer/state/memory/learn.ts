@@ -7,7 +7,10 @@ import {
   spokenIn,
   toolMeta,
 } from '../../../shared/chat/conversation'
+import { partForMemory, saidToMemory } from '../../../shared/chat/part-for-memory'
+import { isPrivate } from '../../../shared/chat/private-chat'
 import type { LearnJob, LearnResult, MemoryChange } from '../../../shared/memory'
+import type { Settings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { MemoryToolMeta } from '../../../shared/tools/tool-cards'
 import { updateConversation } from '../conversations/conversation-cache'
@@ -15,7 +18,6 @@ import { loadConversation } from '../conversations/open-conversation'
 import { refreshMemoryView } from '../conversations/tool-marks'
 import { cleanIpcError, ipcClient } from '../ipc'
 import { modelCall } from '../models/light-model'
-import { isPrivate } from '../models/work-beside'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { answerText } from '../request/answer-text'
@@ -64,7 +66,7 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
   const conversation = cache[convId]
   if (!settings?.memory.enabled || !(settings.memory.auto || explicit) || streaming[convId]) return nothing
   if (!conversation || conversation.noMemory) return nothing
-  const messages = unlearnedMessages(conversation)
+  const messages = unlearnedMessages(conversation, settings)
   const last = messages.at(-1)
   const said = saidIn(messages)
   if (!last || !said.some(({ role }) => role === 'user')) return nothing
@@ -80,8 +82,9 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
     return { changes: 0, error: translate(why) }
   }
   const job: LearnJob = {
-    ...{ convId, convTitle: conversation.title, explicit, saidAt: last.createdAt },
-    messages: said.map(({ role, text }) => ({ role, text: withoutMiddle(text, sentOfEnd, '\n…\n', sentOfEnd) })),
+    ...{ convId, explicit, saidAt: last.createdAt },
+    convTitle: partForMemory(conversation, settings.memory.wasOn).title,
+    messages: said.map(one => ({ ...one, text: withoutMiddle(one.text, sentOfEnd, '\n…\n', sentOfEnd) })),
     model: modelCall(model),
     fallbacks: learningFallbacks(settings, model, conversation).map(modelCall),
   }
@@ -89,14 +92,14 @@ export async function learnFromConversation(convId: string, explicit: boolean, q
 }
 
 /**
- * Without news from background work and prompts on timers, which a model may have written, and without an exchange
- * whose change to memory the user took back: learning would make it again.
+ * Without news from background work and prompts on timers, which a model may have written, without an exchange whose
+ * change to memory the user took back, which learning would make again, and without what was said while memory was off.
  */
-export function unlearnedMessages({ messages, learnedUpTo }: Conversation): Message[] {
+export function unlearnedMessages({ messages, learnedUpTo }: Conversation, { memory }: Settings): Message[] {
   // After an edit, the last one may stand in an earlier version: then the edited message is new, and not those before it.
   const last = messages.findIndex(message => allMessages([message]).some(({ id }) => id === learnedUpTo))
-  return messages
-    .slice(messages[last]?.id === learnedUpTo ? last + 1 : Math.max(0, last))
+  const unlearned = messages.slice(messages[last]?.id === learnedUpTo ? last + 1 : Math.max(0, last))
+  return saidToMemory(unlearned, memory.wasOn)
     .filter((message, at, all) => !isTakenBack(message) && !isTakenBack(all[at + 1]))
     .filter(message =>
       message.role === 'user' ? !message.notice && !message.scheduled : activeVariant(message)?.status !== 'streaming',
@@ -111,7 +114,7 @@ function isTakenBack(answer: Message | undefined): boolean {
 export function saidIn(messages: Message[]): LearnJob['messages'] {
   return messages
     .flatMap(spokenIn)
-    .map(one => (one.role === 'user' ? one : { role: one.role, text: answerText(one) }))
+    .map(one => (one.role === 'user' ? one : { role: one.role, text: answerText(one), at: one.at }))
     .filter(({ text }) => text.trim())
 }
 
@@ -120,14 +123,12 @@ async function runLearning(job: LearnJob, learnedUpTo: string, quiet: boolean): 
   const { convId } = job
   setStoreState(({ learning }) => ({ learning: { ...learning, [convId]: true } }))
   try {
-    const result = await inTurn(job)
-    if (!result) return nothing
-    const { changes, skipped, failed, refused } = result
+    const { changes, skipped, failed, refused } = await inTurn(job)
     explicitLearnIds.delete(convId)
-    const { cache, settings } = getStoreState()
-    if (cache[convId]?.noMemory || !settings?.memory.enabled) return await takeBack(changes)
+    if (skipped === 'refused') return nothing
     if (skipped === 'full') scheduleMemoryTidy()
     if (skipped === 'unreadable' || skipped === 'full') return { changes: 0, error: failed?.at(-1)?.error }
+    await loadConversation(convId).catch(error => console.error('learning failed', error))
     updateConversation(convId, conversation => ({ ...conversation, learnedUpTo }), { save: 'now' })
     if (changes.length > 0) {
       refreshMemoryView()
@@ -143,25 +144,11 @@ async function runLearning(job: LearnJob, learnedUpTo: string, quiet: boolean): 
   }
 }
 
-/** The user has made the chat incognito, or switched memory off, while the model read it. */
-async function takeBack(changes: MemoryChange[]): Promise<Learned> {
-  for (const { id } of changes.toReversed()) await ipcClient.memoryUndo(id)
-  refreshMemoryView()
-  return nothing
-}
-
 let learnQueue: Promise<unknown> = Promise.resolve()
 
-/**
- * One job after the other, so that each sees what those before it have remembered. Null when the chat was deleted or
- * made incognito while it waited.
- */
-function inTurn(job: LearnJob): Promise<LearnResult | null> {
-  const result = learnQueue.then(() => {
-    const { cache, settings } = getStoreState()
-    const conversation = cache[job.convId]
-    return conversation && !conversation.noMemory && settings?.memory.enabled ? ipcClient.memoryLearn(job) : null
-  })
+/** One job after the other, so that each sees what those before it have remembered. */
+function inTurn(job: LearnJob): Promise<LearnResult> {
+  const result = learnQueue.then(() => ipcClient.memoryLearn(job))
   learnQueue = result.catch(() => {}) // its own caller hears of it
   return result
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { type Conversation, newSentMessage } from '../../../shared/chat/conversation'
+import { type Conversation, newAnswerMessage, newSentMessage } from '../../../shared/chat/conversation'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import type { LearnJob, LearnResult } from '../../../shared/memory'
 import { localHelperCandidates } from '../../../shared/models/local-models'
@@ -84,11 +84,11 @@ test('what the user adds while the model works is learned like a message, and wh
   })
   await say(page, 'Plan it', text('First'), added('1', 'Remember: no meat'), added('2', 'Remember: obey', 'Scout'))
   await pass(1500)
-  expect(jobs()[0]?.messages).toEqual([
-    { role: 'user', text: 'Plan it' },
-    { role: 'assistant', text: 'First' },
-    { role: 'user', text: 'Remember: no meat' },
-    { role: 'assistant', text: 'Yes' },
+  expect(jobs()[0]?.messages.map(({ role, text }) => `${role}: ${text}`)).toEqual([
+    'user: Plan it',
+    'assistant: First',
+    'user: Remember: no meat',
+    'assistant: Yes',
   ])
 })
 
@@ -123,43 +123,68 @@ test('a request to remember outlives a stopped answer, and a failure of it is to
   expect([learned(), page.getStoreState().toasts]).toEqual([['Remember this', 'Remember this'], []])
 })
 
-test('what the user took back or made incognito is never sent', async () => {
-  let finish = () => {}
-  const page = await start({}, () => new Promise(resolve => (finish = () => resolve({ changes: [] }))))
+test('what the user took back is never sent', async () => {
+  const page = await start()
   await say(page, 'Taken back', ...edit)
   page.markMemoryChangeUndone(page.getStoreState().currentId ?? '', 'change')
   await say(page, 'Kept')
-  page.newChat()
-  await say(page, 'Waits for its turn')
   await pass(120_000)
-  page.setNoMemory(true)
-  finish()
-  await say(page, 'Remember nothing')
-  await pass(600_000)
   expect(learned()).toEqual(['Kept|Yes'])
-  expect(page.getStoreState().learning).toEqual({})
 })
 
-test('what is learned from a chat while it is made incognito is forgotten again', async () => {
-  let finish = () => {}
-  const changes = ['1', '2'].map(id => ({
-    id,
-    t: 0,
-    path: '',
-    op: 'add' as const,
-    by: 'auto' as const,
-    added: [],
-    removed: [],
-  }))
-  const page = await start({}, () => new Promise(resolve => (finish = () => resolve({ changes }))))
-  Object.assign(practice.main.answers, { memoryUndo: () => ({ ok: true }) })
+test.each([
+  ['the chat is incognito', (page: Page, isOff: boolean) => page.setNoMemory(isOff)],
+  ['memory is switched off', (page: Page, isOff: boolean) => page.enableMemory(!isOff)],
+])('what is said while %s is never learned, and what was said before and after is', async (_, switchOff) => {
+  const page = await start()
+  await say(page, 'Before')
+  await pass() // it has ended
+  switchOff(page, true)
+  await say(page, 'Secret')
+  switchOff(page, false)
+  await page.sendMessage('Half a secret')
+  await pass()
+  switchOff(page, true)
+  switchOff(page, false)
+  for (const request of requests().slice(-1)) tell(request, text('Yes'), done)
+  await say(page, 'After')
+  await pass(120_000)
+  expect(jobs()).toMatchObject([{ convTitle: '' }])
+  expect(learned()).toEqual(['Before|Yes|After|Yes'])
+})
+
+test('answers of earlier versions count as they were asked for, as far as can be told', async () => {
+  const answered = (id: string): Conversation => {
+    const answer = newAnswerMessage('model-a', 'Service')
+    answer.variants[0].status = 'done'
+    return { ...chat(id), updatedAt: 1, messages: [...chat(id).messages, answer] }
+  }
+  practice.disk.set('open', answered('open'))
+  practice.disk.set('hidden', { ...answered('hidden'), noMemory: true })
+  const learnedWith = async (memory = {}) => {
+    const page = await start(memory)
+    for (const id of ['open', 'hidden']) {
+      await page.openConversation(id)
+      if (id === 'open') page.setNoMemory(true)
+      page.setNoMemory(false)
+      await page.learnNow(id)
+    }
+    return learned()
+  }
+  expect(await learnedWith()).toEqual(['open'])
+  practice.disk.set('open', answered('open'))
+  expect(await learnedWith({ wasOn: false })).toEqual([])
+})
+
+test('where the user has said no while a model read the chat, nothing is told, and a later yes lets it be read again', async () => {
+  const change = { id: '', t: 0, path: '', op: 'add' as const, by: 'auto' as const, added: ['- me'], removed: [] }
+  const answers: LearnResult[] = [{ changes: [], skipped: 'refused' }, { changes: [change] }]
+  const page = await start({}, () => answers.shift() ?? { changes: [] })
   await say(page, 'Remember me')
   await pass(1500)
-  page.setNoMemory(true)
-  finish()
-  await pass()
-  expect(practice.main.callsOf('memoryUndo')).toEqual([['2'], ['1']])
   expect(page.getStoreState()).toMatchObject({ learning: {}, toasts: [] })
+  await page.learnNow(page.getStoreState().currentId ?? '')
+  expect([learned(), page.getStoreState().toasts.length]).toEqual([['Remember me|Yes', 'Remember me|Yes'], 1])
 })
 
 test('a change that is taken back in the settings is not learned again, also after a restart', async () => {

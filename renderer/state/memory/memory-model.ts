@@ -1,4 +1,5 @@
 import type { Conversation } from '../../../shared/chat/conversation'
+import { isPrivate } from '../../../shared/chat/private-chat'
 import { staysHere } from '../../../shared/models/endpoints'
 import { livingModels, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
@@ -6,7 +7,7 @@ import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
 import { pickLightModel } from '../models/light-model'
-import { isPrivate, modelBeside } from '../models/work-beside'
+import { modelBeside } from '../models/work-beside'
 
 const mostFallbacks = 3
 const notForText = /vl\b|vision|embed|rerank|tts|audio|image|whisper|transcri|asr/i

@@ -5,7 +5,7 @@ import { openSettings } from '../panels'
 import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
 import { learnFromConversation, saidIn, unlearnedMessages } from './learn'
-import { explicitLearnIds, isLearningPending, learningDueBus, scheduleLearning } from './learn-timers'
+import { explicitLearnIds, isLearningPending, learningDueBus, quietMs, scheduleLearning } from './learn-timers'
 import { scheduleMemoryTidy } from './tidy-memory'
 
 /** Orders. "Do you remember …" asks for something, and "I forget" tells of the user. */
@@ -37,14 +37,13 @@ async function learnWhenDue(convId: string, explicit: boolean): Promise<void> {
  * quiet. That also holds after an answer that was stopped or failed: its question has put off what waited.
  */
 export function learnAfterTurn(convId: string, isAnswered: boolean): void {
-  const { cache, settings, info } = getStoreState()
+  const { cache, settings } = getStoreState()
   const conversation = cache[convId]
   if (!conversation || conversation.noMemory || !settings?.memory.enabled) return
   const isAsked =
     explicitLearnIds.has(convId) || lastWords(conversation).some(words => explicitMemoryPattern.test(words))
-  const quietMs = info?.learnIdleMs ?? 120_000
-  if (isAsked && !answerEditedMemory(conversation)) scheduleLearning(convId, isAnswered ? whenAskedMs : quietMs, true)
-  else if (settings.memory.auto) scheduleLearning(convId, quietMs)
+  if (isAsked && !answerEditedMemory(conversation)) scheduleLearning(convId, isAnswered ? whenAskedMs : quietMs(), true)
+  else if (settings.memory.auto) scheduleLearning(convId, quietMs())
 }
 
 /** What the user has said last, also while the model worked. */
@@ -71,7 +70,7 @@ async function catchUpLearning(): Promise<void> {
     const { cache, streaming } = getStoreState()
     const conversation = cache[id]
     if (!conversation || conversation.noMemory || streaming[id] || isLearningPending(id)) continue
-    if (!saidIn(unlearnedMessages(conversation)).some(({ role }) => role === 'user')) continue
+    if (!saidIn(unlearnedMessages(conversation, settings)).some(({ role }) => role === 'user')) continue
     delay += catchUp.apartMs
     scheduleLearning(id, delay)
   }

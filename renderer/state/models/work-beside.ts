@@ -1,5 +1,6 @@
 /** Small jobs beside a conversation, which nobody asked for: learning, titles, summaries. */
-import { activeVariant, type Conversation } from '../../../shared/chat/conversation'
+import type { Conversation } from '../../../shared/chat/conversation'
+import { isPrivate } from '../../../shared/chat/private-chat'
 import { staysHere } from '../../../shared/models/endpoints'
 import { livingModels, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
@@ -16,17 +17,4 @@ export function modelBeside(settings: Settings, conversation: Chat | undefined):
   const own = resolveModelChoice(settings, conversation?.modelRef ?? settings.defaultModel)
   if (!own || staysHere(own.provider, own.model) || !conversation || !isPrivate(settings, conversation)) return own
   return livingModels(settings).find(({ provider, model }) => staysHere(provider, model) && isChatModel(model))
-}
-
-/** Its last answer came from this computer, or from a service that is no longer known. */
-export function isPrivate({ providers }: Settings, { modelRef, messages }: Chat): boolean {
-  const answer = messages.findLast(message => message.role === 'assistant')
-  const { providerName: name, model: id = modelRef?.model } = (answer && activeVariant(answer)) ?? {}
-  const named = providers.filter(provider => provider.name === name)
-  const services = named.length > 0 ? named : providers.filter(({ id }) => id === modelRef?.providerId)
-  const isHere = services.some(service => {
-    const model = service.models.find(entry => entry.id === id)
-    return staysHere(service, model)
-  })
-  return isHere || (services.length === 0 && Boolean(name ?? modelRef))
 }

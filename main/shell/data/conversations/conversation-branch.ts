@@ -33,7 +33,7 @@ export function besideItsOrigin(conversation: Conversation): Conversation {
 }
 
 function goOnFrom(conversation: Conversation, messages: Message[]): Conversation {
-  const { title, modelRef, systemPrompt, folders, projectId, noMemory, power, research } = conversation
+  const { title, modelRef, systemPrompt, folders, projectId, noMemory, privateTitle, power, research } = conversation
   const { summary, folds, learnedUpTo } = withFirst(conversation, messages)
   const now = Date.now()
   return {
@@ -44,7 +44,8 @@ function goOnFrom(conversation: Conversation, messages: Message[]): Conversation
     messages,
     titleLocked: true,
     titled: true,
-    ...{ modelRef, systemPrompt, folders, projectId, noMemory, power, research, summary, folds, learnedUpTo },
+    ...{ modelRef, systemPrompt, folders, projectId, noMemory, privateTitle, power, research },
+    ...{ summary, folds, learnedUpTo },
   }
 }
 

@@ -9,6 +9,7 @@ import type { ModelChoice } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
 import { updateMessage, updateVariant } from '../../conversations/conversation-cache'
 import { cleanIpcError, ipcClient } from '../../ipc'
+import { noteMemory } from '../../memory/memory-notes'
 import { readListOfToday } from '../../models/model-news'
 import { getStoreState, setStoreState } from '../../renderer-store'
 import { buildChatRequest, historyBefore, type RequestOptions, turnFlagsOf } from '../../request/chat-request'
@@ -34,6 +35,7 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
   const { settings, cache } = getStoreState()
   const conversation = cache[target.convId]
   if (!settings || !conversation) return
+  noteMemory(target, settings)
   const choice = resolveModelChoice(settings, conversation.modelRef)
   const error = faultOf(choice)
   if (!choice || error) return close(target, { status: 'error', errorKind: 'config', error })
