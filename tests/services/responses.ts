@@ -199,7 +199,8 @@ function itemsRefusal(input: Item[]): Refusal | null {
   for (const [i, item] of input.entries()) {
     const { id, type, encrypted_content: seal } = item
     const sent = sentItems.get(id ?? '')
-    if (id && !sent) return refusal(`Item with id '${id}' not found.`, { status: 404 })
+    const isKept = sent?.thinking || type === 'reasoning'
+    if (id && !isKept) return refusal(`Item with id '${id}' not found.`, { status: 404 })
     if (sent?.thinking && !input.some(other => other.id === sent.thinking)) {
       return refusal(
         `Item '${id}' of type '${type}' was provided without its required 'reasoning' item: '${sent.thinking}'.`,

@@ -76,18 +76,21 @@ function itemsFrom(message: ProviderMessage): Item[] {
 }
 
 /**
- * Thinking has to come with all that followed it, and sealed: the service keeps nothing. Null when any of that is
+ * Without its `phase`, a remark between two calls could pass for the final answer. Thinking has to come with all that
+ * followed it, and sealed: the service keeps nothing, and without thinking it knows no item by its id. Null when a call is
  * missing.
  */
 function itemsAsSent({ _blocks = [], tool_calls = [] }: AssistantMessage): Item[] | null {
   const items: Item[] = _blocks
   const calls = items.filter(({ type }) => type === 'function_call')
   const isWhole =
-    items.some(({ type }) => type === 'reasoning') &&
-    items.every(({ type, encrypted_content }) => type !== 'reasoning' || encrypted_content) &&
+    items.length > 0 &&
     calls.length === tool_calls.length &&
     calls.every(({ call_id }) => tool_calls.some(({ id }) => id === call_id))
-  return isWhole ? items : null
+  if (!isWhole) return null
+  const thoughts = items.filter(({ type }) => type === 'reasoning')
+  if (thoughts.length > 0 && thoughts.every(thought => thought.encrypted_content)) return items
+  return items.filter(({ type }) => type !== 'reasoning').map(({ id: _, ...item }) => item)
 }
 
 function answerItems({ content, tool_calls = [] }: AssistantMessage): Item[] {

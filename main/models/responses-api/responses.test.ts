@@ -72,6 +72,16 @@ test('a task goes on with all that the model thought, and the next question with
   expect(third?.slice(2)).toEqual([answer, { role: 'user', content: 'And now?' }])
 })
 
+test('without thinking, too, what the model says between its calls goes back as a remark', async () => {
+  const chat = await startChat({ ...openAi, families: [familyOf({ list: null })] })
+  const request = { baseURL: chat.service.remoteURL, model: 'gpt-6-luna', ...effort('none') }
+  expect(textIn(await chat.ask('#say I look. #call list {} #then #say Done.', request))).toBe('I look.Done.')
+  const input = chat.service.requests.at(-1)?.body.input
+  const remark = { type: 'message', role: 'assistant', phase: 'commentary', content: [{ text: 'I look.' }] }
+  expect(input).toMatchObject([{ role: 'user' }, remark, { type: 'function_call' }, { type: 'function_call_output' }])
+  expect(JSON.stringify(input)).not.toContain('"id"')
+})
+
 test('a task goes on where its service no longer takes what the model thought', async () => {
   const chat = await startChat({ ...openAi, families: [familyOf({ list: null })] })
   const { net } = chat.program.platform
