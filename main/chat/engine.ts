@@ -11,6 +11,7 @@ import type { LiveReplies } from './requests/live-replies'
 import type { PageWork } from './requests/page-work'
 import type { SteerQueue } from './requests/steering'
 import type { UndoneWork } from './requests/undone-work'
+import type { ChatLists } from './state/chat-lists'
 import type { TurnStart } from './state/turn-course'
 import type { ToolFamily } from './tool-family'
 import type { TokenLedger, Turn } from './turn'
@@ -36,6 +37,7 @@ export interface IdleEngine {
   steering: SteerQueue
   turns: ConversationTurns
   undone: UndoneWork
+  lists: ChatLists
   /** Keeps the media that come inside answers; one for each turn. */
   openMedia(signal: AbortSignal, service: string): TurnMedia
   runTurn(start: TurnStart): Promise<void>

@@ -9,6 +9,7 @@ import { LiveReplies } from './requests/live-replies'
 import { PageWork } from './requests/page-work'
 import { SteerQueue } from './requests/steering'
 import { UndoneWork } from './requests/undone-work'
+import { ChatLists } from './state/chat-lists'
 
 /** What other areas bring to the chat engine. */
 export interface ChatAreas extends Pick<IdleEngine, 'notes' | 'local' | 'keepPage'> {
@@ -29,6 +30,7 @@ export function setup(program: Program, { forTurns, watchers, tasks, ...areas }:
     steering: new SteerQueue(),
     turns: new ConversationTurns(convId => requests.tellQuiet(convId)),
     undone: new UndoneWork(),
+    lists: new ChatLists(),
     openMedia: (signal, service) => new MediaSink(program, signal, service),
     async runTurn(start) {
       const [{ runTurn }, areas] = await Promise.all([import('./steps/steps'), (turnAreas ??= forTurns())])
@@ -39,6 +41,7 @@ export function setup(program: Program, { forTurns, watchers, tasks, ...areas }:
   program.settings.onChange(({ workspace: { mode } }, { workspace: before }) => {
     if (isNarrower(mode, before.mode)) engine.approvals.endLeaveForWork()
   })
+  program.conversations.onDelete(id => engine.lists.forget(id))
   program.work.add({ running: () => requests.count, waiting: () => engine.approvals.turnsThatWait })
   answerChatRequests(program, engine, requests)
   answerServiceRequests(engine)

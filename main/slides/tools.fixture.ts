@@ -11,16 +11,18 @@ type Tool = (call: SlidesCall, context: SlidesContext) => Promise<ToolResult>
 /** A turn of its own. */
 export function turnOn({ window, attachments }: Slides, more: Partial<SlidesContext> = {}) {
   const stopper = new AbortController()
+  const index = more.index ?? new MediaList()
+  for (const { id, ...deck } of more.decks ?? []) index.addDeck(deck)
   const context: SlidesContext = {
     window,
     attachments,
-    index: new MediaList(),
-    decks: [],
     templates: [],
     pdfs: [],
     signal: stopper.signal,
     look: null,
     ...more,
+    index,
+    decks: index.decks,
   }
   const bytesOf = (address: unknown) => readFileSync(attachments.attachmentPathOfRef(String(address)) ?? '')
   return {

@@ -12,12 +12,14 @@ const slides = { attachments: { attachmentPathOfRef: () => null } } as unknown a
 const families = [slidesTools(slides, () => 'copy-a-look'), pdfTools(slides)]
 
 function offersOf(question: string, request: Partial<ChatRequest> = {}, more: Partial<Turn> = {}) {
+  const media = new MediaList()
+  media.renew(request)
   const turn = {
     question,
     request,
     mayChange: true,
     needs: new Set(),
-    media: new MediaList(request.media),
+    media,
     ...more,
   } as Turn
   return Promise.all(families.map(family => family.offer(turn)))

@@ -1,5 +1,3 @@
-import type { DeckRecord } from '../../shared/chat/chat'
-import type { MediaIndex } from '../../shared/media/media-item'
 import { translate } from '../../shared/texts/translate'
 import type { ToolMeta, ToolResult } from '../../shared/tools/tool'
 import type { ToolFamily, ToolRun, Turn } from '../chat'
@@ -81,19 +79,8 @@ function notOffered(name: string, meta: ToolMeta): ToolResult {
   return { ok: false, text: `Error: ${name} is not available in this request.`, meta }
 }
 
-/** A turn and its sub-agents have one media list, and so one list of decks: no id is given twice. */
-const deckLists = new WeakMap<MediaIndex, DeckRecord[]>()
-
-function decksOf({ request, media }: Turn): DeckRecord[] {
-  const decks =
-    deckLists.get(media) ??
-    (request.decks ?? []).filter(({ id, spec }) => /^d\d+$/.test(id) && typeof spec === 'string')
-  deckLists.set(media, decks)
-  return decks
-}
-
-export function deckOf(turn: Turn, id: string) {
-  return decksOf(turn).find(deck => deck.id === id)
+export function deckOf({ media }: Turn, id: string) {
+  return media.decks.find(deck => deck.id === id)
 }
 
 /** Of the user's templates and PDFs, the model is told the newest. */
@@ -104,7 +91,7 @@ function contextOf(slides: Slides, turn: Turn): SlidesContext {
   return {
     ...slides,
     index: media,
-    decks: decksOf(turn),
+    decks: media.decks,
     // A call may bring one along from an open folder.
     get templates() {
       const templates = media.items.filter(({ kind }) => kind === 'template')

@@ -46,6 +46,8 @@ export interface ChatRequest {
   /** The conversation's pictures, videos, sounds, subtitles and templates. */
   media?: MediaItem[]
   decks?: DeckRecord[]
+  /** The ids of media and decks in all answers, also in those that aren't shown. */
+  numbered?: string[]
   files?: MadeFile[]
   pdfs?: PdfEntry[]
   /** All files the user sent. */

@@ -1,3 +1,5 @@
+import type { DeckRecord } from '../chat/chat'
+
 /**
  * A picture, video, sound or subtitle file of a conversation, or a PowerPoint file in whose look decks can be made, under the
  * short name by which the model calls it.
@@ -40,15 +42,18 @@ export const mediaLetters: Record<MediaItem['kind'], string> = {
   template: 't',
 }
 
-/** The media list of one turn, by which every tool finds and names media. Sub-agents share their caller's. */
+/** The media and decks of a chat, by which every tool finds and names them. All its turns and agents share one list. */
 export interface MediaIndex {
   readonly items: MediaItem[]
+  /** Newest last. */
+  readonly decks: DeckRecord[]
   /** By id, address or name; never one that failed. */
   find(text: string): MediaItem | null
   /** All that have not failed. */
   usable(): MediaItem[]
   /** Gives the item the next free id; the caller may go on changing what it gets back. */
   add(item: Omit<MediaItem, 'id'>): MediaItem
+  addDeck(deck: Omit<DeckRecord, 'id'>): DeckRecord
 }
 
 /** What was seen and heard in a video, for models that can't watch it. */

@@ -1,13 +1,55 @@
 import { oneLine } from '../../../shared/basics/values'
+import type { ChatRequest, DeckRecord } from '../../../shared/chat/chat'
 import { type MediaIndex, type MediaItem, mediaLetters } from '../../../shared/media/media-item'
 import { formatMinutesSeconds } from '../../../shared/media/media-time'
 
-/** The media list of one turn. It starts with what the conversation has and grows with what tools make. */
-export class MediaList implements MediaIndex {
-  readonly items: MediaItem[]
+type Renewal = Pick<ChatRequest, 'media' | 'decks'>
 
-  constructor(items: readonly MediaItem[] = []) {
-    this.items = items.filter(({ id, ref }) => typeof id === 'string' && typeof ref === 'string')
+/** No number of a chat is given twice, in whichever of its lists. */
+export class Numbers {
+  private readonly highest = new Map<string, number>()
+
+  note(ids: readonly string[]): void {
+    for (const id of ids) {
+      const [letter = '', number] = [id[0], Number(id.slice(1)) || 0]
+      this.highest.set(letter, Math.max(this.highest.get(letter) ?? 0, number))
+    }
+  }
+
+  next(letter: string): string {
+    const id = `${letter}${(this.highest.get(letter) ?? 0) + 1}`
+    this.note([id])
+    return id
+  }
+}
+
+/** Starts with what the chat's cards show, and grows with what tools make. */
+export class MediaList implements MediaIndex {
+  readonly items: MediaItem[] = []
+  readonly decks: DeckRecord[] = []
+
+  constructor(
+    media: MediaItem[] = [],
+    private readonly numbers = new Numbers(),
+  ) {
+    this.renew({ media })
+  }
+
+  /** The cards know what has become of it all. Only what an agent has just made may not have come there yet. */
+  renew({ media = [], decks = [] }: Renewal): void {
+    const made = this.items.filter(({ from }) => from !== 'user')
+    const shown = media.filter(({ id, ref }) => typeof id === 'string' && typeof ref === 'string')
+    this.numbers.note([...shown, ...decks].map(({ id }) => id))
+    const items = shown.map(card => {
+      const known = made.find(({ id }) => id === card.id)
+      if (!known) return card
+      if (card.from === 'user') return { ...card, id: this.numbers.next(mediaLetters[card.kind]) }
+      return card.pending ? known : Object.assign(known, { pending: false, failed: false, undone: false, ...card })
+    })
+    this.items.splice(0, this.items.length, ...items, ...made.filter(item => !items.includes(item)))
+    const known = decks.filter(({ id, spec }) => /^d\d+$/.test(id) && typeof spec === 'string')
+    const others = this.decks.filter(deck => !known.some(({ id }) => id === deck.id))
+    this.decks.splice(0, this.decks.length, ...known, ...others)
   }
 
   find(text: string): MediaItem | null {
@@ -28,10 +70,14 @@ export class MediaList implements MediaIndex {
   }
 
   add(item: Omit<MediaItem, 'id'>): MediaItem {
-    const letter = mediaLetters[item.kind]
-    const numbers = this.items.filter(({ id }) => id.startsWith(letter)).map(({ id }) => Number(id.slice(1)) || 0)
-    const added = { ...item, id: `${letter}${Math.max(0, ...numbers) + 1}` }
+    const added = { ...item, id: this.numbers.next(mediaLetters[item.kind]) }
     this.items.push(added)
+    return added
+  }
+
+  addDeck(deck: Omit<DeckRecord, 'id'>): DeckRecord {
+    const added = { ...deck, id: this.numbers.next('d') }
+    this.decks.push(added)
     return added
   }
 }

@@ -21,7 +21,6 @@ import type { ToolFamily, ToolOffer } from '../tool-family'
 import type { AgentSteps, NestedTurn, OwnCard, ReadingSizes, SharedResource, SubRun, TokenLedger, Turn } from '../turn'
 import { openOwnCard } from './call-cards'
 import { Dialogue } from './dialogue'
-import { MediaList } from './media-list'
 import { RepeatGuard } from './repeat-guard'
 import type { TurnStart } from './turn-course'
 import { limitsOf, type TurnLimits } from './turn-limits'
@@ -128,7 +127,7 @@ export class RunningTurn implements Turn {
     this.dialogue = new Dialogue(request.messages)
     this.style = apiStyleOf(this.settings.providers, request)
     this.ownLedger = engine.notes.ledgerOf(request)
-    this.media = sub?.index ?? new MediaList(request.media)
+    this.media = sub?.index ?? engine.lists.open(request)
     this.answerMedia = engine.openMedia(signal, baseURL)
     this.repeats = new RepeatGuard(this.isOllama ? 1 : 2)
     this.limits = this.measureLimits()

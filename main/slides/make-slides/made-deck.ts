@@ -43,7 +43,7 @@ export async function makeDeck(
   context: SlidesContext,
   progress: Progress,
 ): Promise<MadeDeck> {
-  const { index, signal, decks } = context
+  const { index, signal } = context
   const { title, theme, slides } = normalized.deck
   progress('layout', 0, 1)
   const template = await templateOf(normalized.deck, context)
@@ -65,8 +65,8 @@ export async function makeDeck(
   })
   const previews = await Promise.all(shots.map(shot => storeFile(context, 'slide.jpg', shot)))
   const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))
-  const id = `d${Math.max(0, ...decks.map(({ id }) => Number(id.slice(1)) || 0)) + 1}`
-  decks.push({ id, spec, src: file.src, bytes: file.bytes, title, slides: slides.length, theme, previews })
+  const { src, bytes } = file
+  const { id } = index.addDeck({ spec, src, bytes, title, slides: slides.length, theme, previews })
   const misfits = [...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)]
   return {
     ...normalized,

@@ -87,24 +87,24 @@ const section = { layout: 'section', title: 'Part' }
 const wrong = { layout: 'bullets', title: 'Empty' }
 
 test('a deck is stored with its previews, the model hears how to mend it, and can in the same turn', async () => {
-  const turn = newTurn({ look: 'full', decks: [{ id: 'd7', spec: '', title: '', slides: 1 }] })
+  const turn = newTurn({ look: 'full', decks: [{ id: 'd1', spec: '', title: '', slides: 1 }] })
   const cover = { layout: 'title', title: 'A/B: test', authors: '李伟、Ada' }
   const stages = new Set<string | undefined>()
   const first = await turn.make({ slides: [cover, wrong, { equation: 'x', title: 'E' }] }, meta =>
     stages.add(meta.progress?.stage),
   )
   expect([...stages]).toEqual(['排版', '绘制幻灯片', '写入 PPT 文件'])
-  expect(first.meta).toMatchObject({ id: 'd8', name: 'A B test.pptx', slides: 2, bytes: 2, left: [{ n: 2, at: 1 }] })
+  expect(first.meta).toMatchObject({ id: 'd2', name: 'A B test.pptx', slides: 2, bytes: 2, left: [{ n: 2, at: 1 }] })
   expect(first.meta.previews?.map(address => String(turn.bytesOf(address)))).toEqual(['jpeg 1600x900', 'jpeg 1600x900'])
   expect(first.text.split('\n').slice(0, 4)).toEqual([
     expect.stringMatching(
-      /^Done: d8 — 2 slides \(theme clarity\), "A B test.pptx" \(1 KB\)\. The user .* are pictures\)\.$/,
+      /^Done: d2 — 2 slides \(theme clarity\), "A B test.pptx" \(1 KB\)\. The user .* are pictures\)\.$/,
     ),
-    expect.stringMatching(/^Left out — a slide that had something wrong; d8 was made without it\./),
+    expect.stringMatching(/^Left out — a slide that had something wrong; d2 was made without it\./),
     '- slide 2 as you wrote it: slide 2 (bullets): bullets are needed → put it back: {after: 1, insert: [the slide, fixed]}',
     expect.stringMatching(/^No fault found on any slide, as far as that is checked: /),
   ])
-  expect(lookOf(first).at(-1)).toMatch(/\n5\. Each thing listed above.*\n.*from: "d8"/)
+  expect(lookOf(first).at(-1)).toMatch(/\n5\. Each thing listed above.*\n.*from: "d2"/)
   // The formula goes in as a picture with a margin, which ends at the page's edge.
   expect([written().author, written().slides[1]?.els[0]]).toMatchObject([
     '李伟',
@@ -112,14 +112,14 @@ test('a deck is stored with its previews, the model hears how to mend it, and ca
   ])
   expect(written().media.get('part:1:0')?.ext).toBe('png')
 
-  const second = await turn.make({ from: 'd8', edits: [{ after: 1, insert: [section] }] })
-  expect(second.meta).toMatchObject({ id: 'd9', from: 'd8', slides: 3, changed: [2] })
+  const second = await turn.make({ from: 'd2', edits: [{ after: 1, insert: [section] }] })
+  expect(second.meta).toMatchObject({ id: 'd3', from: 'd2', slides: 3, changed: [2] })
   expect(lookOf(second).slice(0, -1)).toEqual([
-    '[Tavrin: the slides of d9 that were drawn anew, as PowerPoint shows them]',
+    '[Tavrin: the slides of d3 that were drawn anew, as PowerPoint shows them]',
     'Slide 2:',
     'picture',
   ])
-  expect((await turn.make({ from: 'd9', edits: [{ slide: 1, remove: true }] })).look).toBeUndefined()
+  expect((await turn.make({ from: 'd3', edits: [{ slide: 1, remove: true }] })).look).toBeUndefined()
   // The file names nobody whom the deck no longer does.
   expect(written().author).toBe(undefined)
 })

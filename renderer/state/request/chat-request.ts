@@ -30,6 +30,7 @@ import {
   collectMadeFiles,
   collectMediaCatalogue,
   collectSlideDecks,
+  numbersIn,
   pdfAttachments,
 } from './media-catalogue'
 import { projectPrompt } from './system-prompt'
@@ -160,11 +161,13 @@ function chatFields(
   const hasServers = settings.mcp?.servers.some(({ enabled }) => enabled)
   const thinking = thinkFields(settings, choice)
   const project = projectPrompt(settings, conversation)
+  const numbered = numbersIn(conversation.messages)
   return {
     skills: true,
     ...(project && { project }),
-    media: collectMediaCatalogue(history),
+    media: collectMediaCatalogue(history, numbered),
     decks: collectSlideDecks(history),
+    numbered,
     files: collectMadeFiles(history),
     pdfs: pdfAttachments(history),
     sent: allSentFiles(history),

@@ -116,6 +116,20 @@ test('subtitles that were made keep their number beside those that were sent bef
   ])
 })
 
+test('a sent picture takes no number of an answer that isn’t shown, and of two with one number the later gets another', () => {
+  const drawn = (id: string, src: string) => tool({ kind: 'draw', id, src })
+  const [shown, hidden] = [answered(drawn('i2', 'cat')), answered(drawn('i3', 'dog'))]
+  if (shown.role !== 'assistant' || hidden.role !== 'assistant') return
+  const both: Message = { ...shown, variants: [...shown.variants, ...hidden.variants] }
+  const messages = [sent('', 'a.png'), both, sent('', 'b.png'), answered(drawn('i2', 'fish'))]
+  expect(collectMediaCatalogue(messages).map(({ id, ref }) => `${id} ${ref.replace(/.*\//, '')}`)).toEqual([
+    'i1 a.png',
+    'i2 cat',
+    'i4 b.png',
+    'i5 fish',
+  ])
+})
+
 test('pictures of agents that worked side by side keep the ids by which they told of them', () => {
   const agent = (part: MessagePart) => tool({ kind: 'agent' }, { sub: { parts: [part] } })
   const picture = { ...made({ status: 'done', src: 'cat.png' }), ids: ['i2'] } as MessagePart

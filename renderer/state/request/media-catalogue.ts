@@ -5,6 +5,7 @@ import {
   activeVariant,
   attachmentUrl,
   type Message,
+  type MessagePart,
   type SentMessage,
   type ToolPart,
   toolMeta,
@@ -22,55 +23,72 @@ import type {
   SlidesToolMeta,
   VideoToolMeta,
 } from '../../../shared/tools/tool-cards'
-import { flattenParts } from '../conversations/message-parts'
+import { allAnswers, flattenParts } from '../conversations/message-parts'
 import { fromStep } from './from-step'
 
 type NewItem = Omit<MediaItem, 'id'>
 
 /**
- * Every picture, video, sound, subtitle file and template of a conversation, numbered so that the model can name them. The
- * numbers hold from turn to turn: what failed keeps its own, and what a tool has numbered is taken over.
+ * Every picture, video, sound, subtitle file and template of a conversation, numbered so that the model can name them. What
+ * failed keeps its number, and what a tool has numbered is taken over. All else gets the first numbers that are free: those
+ * in `numbered` are not.
  */
-export function collectMediaCatalogue(messages: Message[]): MediaItem[] {
-  const catalogue = new Catalogue()
+export function collectMediaCatalogue(messages: Message[], numbered = numbersIn(messages)): MediaItem[] {
+  const catalogue = new Catalogue(numbered)
   for (const message of messages) {
     if (message.role === 'user') for (const item of sentMedia(message)) catalogue.add(item)
-    else {
-      for (const part of flattenParts(activeVariant(message)?.parts ?? [])) {
-        if (part.type === 'gen')
-          for (const [i, item] of generatedMedia(part).entries()) catalogue.add(item, part.ids?.[i])
-        else if (part.type === 'tool') {
-          fromStep(() => addBroughtMedia(catalogue, part))
-          if (part.status === 'done' && !part.meta?.error) fromStep(() => addToolMedia(catalogue, part))
-        }
-      }
-    }
+    else addMadeMedia(catalogue, activeVariant(message)?.parts ?? [])
   }
   return catalogue.items
 }
 
+/** The ids of media and decks that tools have given, in all answers, also in those that aren't shown. */
+export function numbersIn(messages: Message[]): string[] {
+  const ids: string[] = []
+  const reader = { add: (_: NewItem, id?: string) => void (id && ids.push(id)), idOf: () => undefined }
+  for (const { parts } of allAnswers(messages)) {
+    addMadeMedia(reader, parts)
+    ids.push(...decksIn(parts).map(({ id }) => id))
+  }
+  return ids
+}
+
+type Register = Pick<Catalogue, 'add' | 'idOf'>
+
 class Catalogue {
   readonly items: MediaItem[] = []
-  /** Highest number so far, by letter. */
-  private readonly counts = new Map<string, number>()
+  private readonly taken: Set<string>
 
-  /** Without an id the item gets the next one of its kind. */
-  add(item: NewItem, id = this.nextId(item.kind)): void {
-    const [, letter, number] = /^([a-z])(\d+)$/.exec(id) ?? []
-    if (letter) this.counts.set(letter, Math.max(this.counts.get(letter) ?? 0, Number(number)))
-    // Older conversations gave subtitles and drawings that were sent no number, and theirs to the first that were made.
-    const sent = this.items.find(earlier => earlier.id === id && earlier.from === 'user')
-    if (sent) sent.id = this.nextId(sent.kind)
-    this.items.push({ id, ...item })
-    if (sent) this.counts.set(mediaLetters[sent.kind], Number(sent.id.slice(1)))
+  constructor(numbered: readonly string[]) {
+    this.taken = new Set(numbered)
   }
 
-  private nextId(kind: MediaItem['kind']): string {
-    return `${mediaLetters[kind]}${(this.counts.get(mediaLetters[kind]) ?? 0) + 1}`
+  add(item: NewItem, id?: string): void {
+    const known = this.items.find(earlier => earlier.id === id)
+    if (known?.ref && known.ref === item.ref) return
+    // Two may have got the same number once.
+    this.items.push({ id: known || !id ? this.firstFree(item.kind) : id, ...item })
   }
 
   idOf(ref: string | undefined): string | undefined {
     return ref ? this.items.find(item => item.ref === ref)?.id : undefined
+  }
+
+  private firstFree(kind: MediaItem['kind']): string {
+    let number = 1
+    while (this.taken.has(`${mediaLetters[kind]}${number}`)) number++
+    const id = `${mediaLetters[kind]}${number}`
+    this.taken.add(id)
+    return id
+  }
+}
+
+function addMadeMedia(catalogue: Register, parts: MessagePart[]): void {
+  for (const part of flattenParts(parts)) {
+    if (part.type === 'gen') for (const [i, item] of generatedMedia(part).entries()) catalogue.add(item, part.ids?.[i])
+    if (part.type !== 'tool') continue
+    fromStep(() => addBroughtMedia(catalogue, part))
+    if (part.status === 'done' && !part.meta?.error) fromStep(() => addToolMedia(catalogue, part))
   }
 }
 
@@ -113,11 +131,11 @@ function generatedMedia(part: GenPart): NewItem[] {
 }
 
 /** Files of an open folder that a call has named. */
-function addBroughtMedia(catalogue: Catalogue, { meta }: ToolPart): void {
+function addBroughtMedia(catalogue: Register, { meta }: ToolPart): void {
   for (const { id, ...item } of listOf(fieldsOf(meta).brought) as MediaItem[]) catalogue.add(item, id)
 }
 
-function addToolMedia(catalogue: Catalogue, part: ToolPart): void {
+function addToolMedia(catalogue: Register, part: ToolPart): void {
   const pdf = toolMeta<PdfToolMeta>(part, 'pdf')
   if (pdf?.op === 'figures')
     for (const figure of pdf.figures ?? []) catalogue.add(pdfFigure(figure, pdf.file), figure.id)
@@ -138,7 +156,7 @@ function pdfFigure({ src, label, page, w, h, pt }: PdfFigureCard, of?: string): 
   return { kind: 'image', ref: src, name: `${label} · p.${page}`, w, h, from: 'pdf', of, pt }
 }
 
-function studioMedia(meta: VideoToolMeta, catalogue: Catalogue): NewItem {
+function studioMedia(meta: VideoToolMeta, catalogue: Register): NewItem {
   const { op, id = '', src = '', srt, file, name, duration, w, h, before, undone } = meta
   const origin = { of: meta.of ?? catalogue.idOf(before), ...(undone && { undone }) }
   if (op === 'subs') return { kind: 'subs', ref: srt || src, name, duration, from: 'subs', ...origin }
@@ -148,7 +166,11 @@ function studioMedia(meta: VideoToolMeta, catalogue: Catalogue): NewItem {
 
 /** Slide decks made so far, by agents too, to be changed or taken further. */
 export function collectSlideDecks(messages: Message[]): DeckRecord[] {
-  return cardsOf<SlidesToolMeta>(messages, 'slides').flatMap(
+  return shownAnswers(messages).flatMap(decksIn)
+}
+
+function decksIn(parts: MessagePart[]): DeckRecord[] {
+  return cardsIn<SlidesToolMeta>(parts, 'slides').flatMap(
     ({ id, spec, src, bytes, title = '', slides = 0, theme, previews }) =>
       id && spec ? [{ id, spec, src, bytes, title, slides, theme, previews }] : [],
   )
@@ -156,19 +178,21 @@ export function collectSlideDecks(messages: Message[]): DeckRecord[] {
 
 /** The same of letters, tables and other files. */
 export function collectMadeFiles(messages: Message[]): MadeFile[] {
-  return cardsOf<FileToolMeta>(messages, 'file').flatMap(({ id, name, src }) =>
-    id && name && src ? [{ id, name, src }] : [],
+  return shownAnswers(messages).flatMap(parts =>
+    cardsIn<FileToolMeta>(parts, 'file').flatMap(({ id, name, src }) => (id && name && src ? [{ id, name, src }] : [])),
   )
 }
 
+function shownAnswers(messages: Message[]): MessagePart[][] {
+  return messages.flatMap(message => (message.role === 'assistant' ? [activeVariant(message)?.parts ?? []] : []))
+}
+
 /** Those of calls that went well. */
-function cardsOf<Meta extends ToolMeta>(messages: Message[], kind: Meta['kind']): Meta[] {
-  return messages.flatMap(message =>
-    flattenParts(message.role === 'assistant' ? (activeVariant(message)?.parts ?? []) : []).flatMap(part => {
-      const meta = part.type === 'tool' && part.status === 'done' ? toolMeta<Meta>(part, kind) : undefined
-      return meta && !meta.error ? [meta] : []
-    }),
-  )
+function cardsIn<Meta extends ToolMeta>(parts: MessagePart[], kind: Meta['kind']): Meta[] {
+  return flattenParts(parts).flatMap(part => {
+    const meta = part.type === 'tool' && part.status === 'done' ? toolMeta<Meta>(part, kind) : undefined
+    return meta && !meta.error ? [meta] : []
+  })
 }
 
 /** PDFs the user sent: "f1", "f2", … */
