@@ -145,6 +145,8 @@ test('whoever presses in a page, or comes by Tab, types into it', async () => {
   await press(frame().locator('#own'))
   await type('pressed')
   await expect.poll(() => frame().locator('#own').inputValue()).toBe('pressed')
+  for (const view of ['Code', 'Preview']) await program.page.locator('.panel').getByText(view, { exact: true }).click()
+  expect(await frame().locator('#own').inputValue()).toBe('pressed') // a look at its code takes nothing from it
   await press(field())
   for (let i = 0; i < 30 && !(await program.page.evaluate(() => document.activeElement?.tagName === 'IFRAME')); i++) {
     await hands('key Tab')

@@ -8,6 +8,7 @@ import { ArtifactCodeView } from '../content/code/ArtifactCodeView'
 import { tellOfSaving } from '../content/media/save-file'
 import { PanelHead } from '../content/panel/PanelHead'
 import { CopyButton } from '../content/texts/CopyButton'
+import { classNames } from '../kit/class-names'
 import { SegmentedControl } from '../kit/forms/SegmentedControl'
 import { IconButton } from '../kit/IconButton'
 import { DownloadIcon, OpenOutsideIcon, RetryIcon } from '../kit/icons'
@@ -19,15 +20,28 @@ type View = 'preview' | 'code'
 
 const codeLanguages: Record<ArtifactKind, string> = { html: 'html', svg: 'xml', mermaid: 'plaintext' }
 
+interface ArtifactPanelProps {
+  id: string
+  isShown: boolean
+  /** The user has typed something into the page. It stays loaded until they have it load again. */
+  isTypedIn: boolean
+  onTypedIn(isTypedIn: boolean): void
+}
+
 /** A page, picture or diagram that the model made: as itself, or as code. While it is written, its code is seen growing. */
-export function ArtifactPanel({ id }: { id: string }) {
+export function ArtifactPanel({ id, isShown, isTypedIn, onTypedIn }: ArtifactPanelProps) {
   const artifact = useArtifact(id)
   const dark = useStore(state => state.dark)
   const [chosen, choose] = useState<View>()
   const [reloads, setReloads] = useState(0)
+  if (chosen && !isShown) choose(undefined)
   if (!artifact) return null
 
   const { title, kind, code, complete } = artifact
+  const reload = () => {
+    setReloads(reloads + 1)
+    onTypedIn(false)
+  }
   const view = chosen ?? (complete ? 'preview' : 'code')
   return (
     <>
@@ -50,24 +64,25 @@ export function ArtifactPanel({ id }: { id: string }) {
         }
       >
         {complete && view === 'preview' && (
-          <IconButton tip={translate('刷新预览')} size="sm" onClick={() => setReloads(reloads + 1)}>
+          <IconButton tip={translate('刷新预览')} size="sm" onClick={reload}>
             <RetryIcon />
           </IconButton>
         )}
         <ArtifactActions artifact={artifact} dark={dark} />
       </PanelHead>
       <div className="panel-body">
-        {view === 'code' ? (
-          <ArtifactCodeView code={code} lang={codeLanguages[kind]} follow={!complete} />
-        ) : complete ? (
-          <ArtifactFrame
-            artifact={artifact}
-            dark={dark}
-            reloadKey={reloads}
-            waiting={<Waiting text={translate('正在画图…')} />}
-          />
-        ) : (
-          <Waiting text={translate('正在生成…')} />
+        {view === 'code' && <ArtifactCodeView code={code} lang={codeLanguages[kind]} follow={!complete} />}
+        {view === 'preview' && !complete && <Waiting text={translate('正在生成…')} />}
+        {complete && (view === 'preview' || isTypedIn) && (
+          <div className={classNames('artifact-page', view === 'code' && 'away')} inert={view === 'code'}>
+            <ArtifactFrame
+              artifact={artifact}
+              dark={dark}
+              reloadKey={reloads}
+              waiting={<Waiting text={translate('正在画图…')} />}
+              onTyped={() => onTypedIn(true)}
+            />
+          </div>
         )}
       </div>
     </>
@@ -90,13 +105,15 @@ function ArtifactActions({ artifact, dark }: { artifact: Artifact; dark: boolean
   return (
     <>
       <CopyButton text={() => code} tip={translate('复制代码')} />
-      <IconButton tip={translate('下载')} size="sm" onClick={save}>
-        <DownloadIcon />
-      </IconButton>
       {complete && (
-        <IconButton tip={translate('在浏览器中打开')} size="sm" onClick={() => openOutside().catch(showFailure)}>
-          <OpenOutsideIcon />
-        </IconButton>
+        <>
+          <IconButton tip={translate('下载')} size="sm" onClick={save}>
+            <DownloadIcon />
+          </IconButton>
+          <IconButton tip={translate('在浏览器中打开')} size="sm" onClick={() => openOutside().catch(showFailure)}>
+            <OpenOutsideIcon />
+          </IconButton>
+        </>
       )}
     </>
   )

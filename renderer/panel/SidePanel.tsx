@@ -6,12 +6,12 @@ import { useLingerValue } from '../kit/motion/use-linger'
 import { onFirstUse } from '../kit/on-first-use'
 import { FilePreviewPanel } from '../preview'
 import { closePanel, type PreviewTarget, useStore } from '../state'
+import { ArtifactPages } from './ArtifactPages'
 import { useCardMorph } from './card-morph'
 import { ResizeHandle, rememberedWidth } from './ResizeHandle'
 import { slideMs, useWindowLayout } from './window-layout'
 import './SidePanel.css'
 
-const ArtifactPanel = onFirstUse(() => import('./ArtifactPanel'), 'ArtifactPanel')
 const BrowserPanel = onFirstUse(() => import('./browser/BrowserPanel'), 'BrowserPanel')
 
 /** Stands beside the chat and shows one thing at a time. */
@@ -37,7 +37,8 @@ export function SidePanel() {
     >
       <div className="panel-inner" style={{ width }}>
         <ResizeHandle width={width} room={room} onResize={setWanted} onDrag={setResizing} />
-        {shown && contentView(shown, open && !sliding && !resizing)}
+        {shown && shown.kind !== 'artifact' && contentView(shown, open && !sliding && !resizing)}
+        <ArtifactPages shown={shown?.kind === 'artifact' ? shown.id : null} />
       </div>
     </aside>
   )
@@ -65,10 +66,9 @@ function useContent(): Content | null {
 }
 
 /** `atRest`: the panel is open, and neither slides nor is being dragged. */
-function contentView(content: Content, atRest: boolean): ReactNode {
+function contentView(content: Exclude<Content, { kind: 'artifact' }>, atRest: boolean): ReactNode {
   if (content.kind === 'browser') return <BrowserPanel key={content.convId} convId={content.convId} live={atRest} />
-  if (content.kind === 'file') return <FilePreviewPanel src={content.target} />
-  return <ArtifactPanel key={content.id} id={content.id} />
+  return <FilePreviewPanel src={content.target} />
 }
 
 /** Escape closes it, unless something that floats above has a better claim to the key. */

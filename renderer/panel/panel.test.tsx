@@ -1,6 +1,7 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { fakeBridge } from '../../tests/fake-bridge'
+import { typedWord } from '../content/artifacts/keep-focus'
 import { artifactRegistry } from '../content/artifacts/registry'
 import { getStoreState, openArtifact, setStoreState, toggleSidebar } from '../state'
 import { downloadName } from './ArtifactPanel'
@@ -79,6 +80,44 @@ test('code is seen growing, and its page once it is complete, unless the user ha
     write(id, true)
     expect(view()).toBe(chosen)
   }
+})
+
+test('a page stays loaded once something is typed into it, until it is refreshed or its chat is left', async () => {
+  const { happyDOM } = window as unknown as { happyDOM: { settings: object } }
+  Object.assign(happyDOM.settings, { enableIframePageLoading: true })
+  window.zivel.loadable = () => 'about:blank'
+  render(<SidePanel />)
+  artifactRegistry.set({ ...page, id: 'other', title: 'Other' })
+  const frame = (title: string) => waitFor(() => screen.getByTitle<HTMLIFrameElement>(title))
+  const show = (id: string) => act(() => openArtifact(id))
+  const leave = async () => {
+    fireEvent.click(screen.getAllByText('代码')[0] as HTMLElement)
+    show('other')
+    await frame('Other')
+    fireEvent.keyDown(window, { key: 'Escape' })
+    show(page.id)
+  }
+  show(page.id)
+  const untouched = await frame('Waves')
+  await leave()
+  const typedInto = await frame('Waves')
+  expect(typedInto).not.toBe(untouched)
+
+  act(() => void dispatchEvent(new MessageEvent('message', { source: typedInto.contentWindow, data: typedWord })))
+  act(() => setStoreState(({ dark }) => ({ dark: !dark })))
+  await leave()
+  expect(await frame('Waves')).toBe(typedInto)
+  expect(view()).toBe('预览')
+
+  fireEvent.click(screen.getByRole('button', { name: '刷新预览' }))
+  await waitFor(() => expect(typedInto.isConnected).toBe(false))
+  const again = await frame('Waves')
+  act(() => void dispatchEvent(new MessageEvent('message', { source: again.contentWindow, data: typedWord })))
+  show('other')
+  await frame('Other')
+  expect(again.isConnected).toBe(true)
+  act(() => setStoreState(() => ({ currentId: 'another chat' })))
+  expect(again.isConnected).toBe(false)
 })
 
 test('an artifact that nobody knows closes the panel', () => {

@@ -5,6 +5,8 @@
 
 /** With it the pages report presses. It is taken away before their own scripts run. */
 export const pressWord = crypto.randomUUID()
+/** Likewise, once the user has typed something into a field of the page. */
+export const typedWord = `${pressWord} typed`
 
 /** A press and the focus that it moves reach us by different ways: on a busy computer, so far apart. */
 const reportMs = 200
