@@ -12,7 +12,7 @@ import { RewindActionList } from './RewindActionList'
 import { RewindFiles } from './RewindFiles'
 import { RewindTurnList } from './RewindTurnList'
 import { type RewindAction, type RewindActionId, rewindActions } from './rewind-actions'
-import { rewindTurns } from './rewind-turns'
+import { otherVersionsOf, rewindTurns } from './rewind-turns'
 import { type RewindPlan, useRewindPlan } from './use-rewind-plan'
 import './RewindDialog.css'
 
@@ -58,7 +58,8 @@ function Rewind({ conversation, msgId, busy }: RewindProps) {
   const index = turn?.index ?? -1
   const since = useMemo(() => fileChangesAfter(conversation, index), [conversation, index])
   const { plan, arrived } = useRewindPlan(since)
-  const actions = turn && settings ? rewindActions(turn, place === 0, since, settings) : []
+  const otherVersions = useMemo(() => otherVersionsOf(conversation.messages.slice(index)), [conversation, index])
+  const actions = turn && settings ? rewindActions(turn, { isFirst: place === 0, otherVersions }, since, settings) : []
 
   const select = (id: string | undefined) => {
     if (!id || id === selectedId) return

@@ -12,6 +12,8 @@ export interface RewindAction {
   desc: string
   /** Changes the user's files. */
   files?: true
+  /** Takes the message and all that follows out of the chat. */
+  cuts?: true
   /** Asks first what the summary should keep. */
   note?: true
   /** `agreed`: later changes of these files may go. Answers whether it was done. Failures are told by whoever does it. */
@@ -26,12 +28,14 @@ const actions: readonly RewindAction[] = [
     title: '还原代码和对话',
     desc: '{0} 个文件和对话都回到这条消息之前，这条消息放回输入框',
     files: true,
+    cuts: true,
     run: (convId, msgId, _, agreed) => rewindTo(convId, msgId, 'both', agreed),
   },
   {
     id: 'conversation',
     title: '只还原对话',
     desc: '对话回到这条消息之前，这条消息放回输入框；文件不动',
+    cuts: true,
     run: (convId, msgId) => rewindTo(convId, msgId, 'conversation'),
   },
   {
@@ -66,7 +70,7 @@ const actions: readonly RewindAction[] = [
 /** What is offered for one of the user's messages. Its place in the list is its key. */
 export function rewindActions(
   { folded: isFolded }: RewindTurn,
-  isFirst: boolean,
+  { isFirst, otherVersions }: { isFirst: boolean; otherVersions: number },
   { changes, files }: FileJournal,
   settings: Pick<Settings, 'context'>,
 ): RewindAction[] {
@@ -85,8 +89,10 @@ export function rewindActions(
       return {
         ...action,
         title: translate(action.title),
-        desc: translate(action.desc, files.length),
+        desc: translate(action.desc, files.length) + (action.cuts && otherVersions ? alsoGo(otherVersions) : ''),
         ...(why && { off: translate(why) }),
       }
     })
 }
+
+const alsoGo = (versions: number) => translate('；这些消息的另外 {0} 个版本也一起去掉', versions)

@@ -1,5 +1,11 @@
 import { oneLine } from '../../shared/basics/values'
-import { type Conversation, type SentMessage, wordsShown } from '../../shared/chat/conversation'
+import {
+  allMessages,
+  type Conversation,
+  type Message,
+  type SentMessage,
+  wordsShown,
+} from '../../shared/chat/conversation'
 import { translate } from '../../shared/texts/translate'
 import { type UserTurn, userTurns } from '../state'
 
@@ -18,6 +24,11 @@ export function rewindTurns(conversation: Conversation): RewindTurn[] {
     ...turn,
     folded: covered.some(([from, to]) => from <= turn.index && turn.index <= to),
   }))
+}
+
+/** How many versions there are of messages beside those that are shown. */
+export function otherVersionsOf(messages: Message[]): number {
+  return allMessages(messages).reduce((sum, one) => sum + (one.role === 'user' ? (one.versions?.length ?? 0) : 0), 0)
 }
 
 /** The words of a message on one line, or how many files it brought. */

@@ -1,6 +1,12 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { type Conversation, newAnswerMessage, type ToolPart } from '../../shared/chat/conversation'
+import {
+  type Conversation,
+  newAnswerMessage,
+  newSentMessage,
+  type SentMessage,
+  type ToolPart,
+} from '../../shared/chat/conversation'
 import { settingsDefaults } from '../../shared/settings/settings'
 import type { PutBackOptions, PutBackResult } from '../../shared/workspace'
 import { fakeBridge } from '../../tests/fake-bridge'
@@ -68,6 +74,24 @@ test('what is offered depends on the message and on the files changed after it',
     )
     cleanup()
   }
+})
+
+test('whoever cuts the chat hears how many other versions go, too', () => {
+  open('two')
+  const sent = (versions?: SentMessage[][]) => ({ ...newSentMessage({ text: '' }), ...(versions && { versions }) })
+  act(() =>
+    setStoreState(({ cache: { c } }) => {
+      const [one, ...rest] = c?.messages ?? []
+      const edited = rest.map(message =>
+        message.id === 'three' ? { ...message, versions: [[sent([[sent()]])]] } : message,
+      )
+      return { cache: { c: { ...c, messages: [{ ...one, versions: [[sent()]] }, ...edited] } as Conversation } }
+    }),
+  )
+  const told = [...document.querySelectorAll<HTMLElement>('[data-act]')].filter(one =>
+    /另外 2 个版本/.test(one.innerHTML),
+  )
+  expect(told.map(({ dataset }) => dataset.act)).toEqual(['both', 'conversation'])
 })
 
 test('a file that was written, moved and written again counts once', () => {
