@@ -23,7 +23,13 @@ import { responsesBody } from './responses-api/responses-request'
 import { bookAnswer } from './service/book-answer'
 import { withNewsOfModel } from './service/model-news'
 import { apiStyleOf, factsOf, findProvider } from './service/provider-lookup'
-import { hostModelKey, isNativeShapeRefused, nativeRefusedModels, unledModels } from './service/refusals'
+import {
+  hostModelKey,
+  isNativeShapeRefused,
+  nativeRefusedModels,
+  unannouncedThinkers,
+  unledModels,
+} from './service/refusals'
 
 /** What a single question needs of the program. */
 export interface OneShotServices {
@@ -33,21 +39,23 @@ export interface OneShotServices {
 
 /** One question to a model, outside of any turn. What it fails with can be shown to the user. */
 export async function completeOnce(request: OneShotRequest, services: OneShotServices): Promise<string> {
-  const since = Date.now()
+  const { program } = services
   const timeoutMs = clamp(request.timeoutMs || 90_000, 10_000, 600_000)
-  const asking = thinkingLittle(request, services.program.settings.current, question =>
-    askFor(question, services, timeoutMs),
-  )
-  const answer = await withNewsOfModel(request, services.program, asking).catch(error => {
+  const ask = async (question: QuickQuestion): Promise<OneAnswer> => {
+    const since = Date.now()
+    const answer = await askFor(question, services, timeoutMs)
+    const said = { ...answer, text: stripThinkBlocks(answer.text).trim() }
+    bookAnswer({ ...request, kind: request.kind ?? 'title' }, said, program.usage, Date.now() - since)
+    return said
+  }
+  const asking = thinkingLittle(request, program.settings.current, ask)
+  const answer = await withNewsOfModel(request, program, asking).catch(error => {
     throw new Error(error instanceof HttpError ? describeRequestError(error) : errorMessage(error), { cause: error })
   })
-  const text = stripThinkBlocks(answer.text).trim()
-  const asked = { ...request, kind: request.kind ?? 'title' }
-  bookAnswer(asked, { text, usage: answer.usage }, services.program.usage, Date.now() - since)
   const end = endOf(answer)
   if (end === 'withdrawn' || end === 'broken' || (request.whole && end !== 'whole'))
     throw new Error(translate('回答没写完就被截断了'))
-  return text
+  return answer.text
 }
 
 /** A question that needs no thought, with what to send for that. */
@@ -58,16 +66,23 @@ interface QuickQuestion extends OneShotRequest {
 /** Thinking counts towards the limit of an answer, and some models think unless they are told not to, or all the same. */
 async function thinkingLittle(
   request: OneShotRequest,
-  { providers, thinking }: Settings,
+  settings: Settings,
   ask: (question: QuickQuestion) => Promise<OneAnswer>,
 ): Promise<OneAnswer> {
+  const { providers, thinking } = settings
   const { model, baseURL, providerId, maxTokens } = request
   const key = hostModelKey(baseURL, model)
   const { effort } = factsOf(providers, request)
-  const question = { ...request, ...(maxTokens && effort.default !== 'none' && { maxTokens: maxTokens + roomToThink }) }
+  const thinks = effort.default !== 'none' || unannouncedThinkers.has(key)
+  const question = { ...request, ...(maxTokens && thinks && { maxTokens: maxTokens + roomToThink }) }
   const isRefused = thinking.rejected[`${providerId}|${model}`] || unledModels.has(key)
   const think = isRefused ? undefined : leastThinking(effort)
-  if (!think) return ask(question)
+  if (!think) {
+    const answer = await ask(question)
+    if (thinks || !maxTokens || answer.text || endOf(answer) !== 'length') return answer
+    unannouncedThinkers.add(key) // it had no room for more than its thoughts
+    return thinkingLittle(request, settings, ask)
+  }
   try {
     return await ask({ ...question, think })
   } catch (error) {

@@ -68,6 +68,7 @@ test.each([
 test('thinking inside an answer is left out, also when its beginning is missing', () => {
   expect(stripThinkBlocks('a<think>1\n2</think>b</think>c')).toBe('c')
   expect(stripThinkBlocks('a<think>1</think>b')).toBe('ab')
+  expect(stripThinkBlocks('\n<think>1, and')).toBe('')
 })
 
 test('a turn is about the words, the names of files and the last answer’s tools, not about what the files say', () => {

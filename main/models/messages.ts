@@ -275,8 +275,8 @@ export function closeJson(text: string): string {
   return whole + ends.join('')
 }
 
-/** An answer without the thinking that some models write into it. */
+/** An answer without the thinking that some models write into it. Of one that was cut off in the middle of it, nothing is left. */
 export function stripThinkBlocks(text: string): string {
   const rest = text.replace(/<think>[\s\S]*?<\/think>/g, '')
-  return rest.split('</think>').at(-1) ?? ''
+  return (rest.split('</think>').at(-1) ?? '').replace(/^\s*<think>[\s\S]*/, '')
 }

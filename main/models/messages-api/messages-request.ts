@@ -3,6 +3,7 @@ import { fieldsOf, jsonIn } from '../../../shared/basics/values'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import type { ThinkingFields } from '../../../shared/models/effort'
 import { isClaude5Plus } from '../../../shared/models/effort-profiles'
+import type { ModelFacts } from '../../../shared/models/model-facts'
 import type {
   AssistantMessage,
   ContentPart,
@@ -30,6 +31,7 @@ interface MessageTurn {
 export interface MessagesRequest {
   request: Pick<ChatRequest, 'model' | 'maxTokens' | 'temperature'>
   messages: readonly ProviderMessage[]
+  facts?: Pick<ModelFacts, 'answer'>
   tools?: readonly ToolDeclaration[]
   think?: ThinkingFields | undefined
   forcedTool?: string | undefined
@@ -46,7 +48,7 @@ export interface MessagesBody {
 }
 
 export function buildMessagesRequest(
-  { request, messages, tools = [], think, forcedTool, noCalls, cache = false }: MessagesRequest,
+  { request, messages, facts, tools = [], think, forcedTool, noCalls, cache = false }: MessagesRequest,
   stream = true,
 ): MessagesBody {
   const { model, maxTokens, temperature } = request
@@ -58,7 +60,7 @@ export function buildMessagesRequest(
   const forced = isOffered && !isNew && !thinks
   return {
     model,
-    max_tokens: Math.max(maxTokens ?? defaultMessagesMaxTokens(model), think?.minMaxTokens ?? 0),
+    max_tokens: Math.max(maxTokens ?? usualLimit(model, facts?.answer), think?.minMaxTokens ?? 0),
     messages: converted.messages,
     stream,
     ...(converted.system.length > 0 && { system: converted.system }),
@@ -70,9 +72,12 @@ export function buildMessagesRequest(
   }
 }
 
-/** The format demands a limit, so it is set as high as each model allows without special wishes. */
-function defaultMessagesMaxTokens(model: string): number {
-  if (isClaude5Plus(model) || /claude-(opus|sonnet)-4-[6-9]/i.test(model)) return 32_000
+const mostWithoutWish = 32_000
+
+/** The format demands a limit. `longest`: the longest answer that the service names; only where it doesn't, the name tells. */
+function usualLimit(model: string, longest?: number): number {
+  if (longest) return Math.min(longest, mostWithoutWish)
+  if (isClaude5Plus(model) || /claude-(opus|sonnet)-4-[6-9]/i.test(model)) return mostWithoutWish
   return /claude-3-(5|haiku)/i.test(model) ? 8192 : 16_000
 }
 

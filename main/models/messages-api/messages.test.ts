@@ -319,6 +319,15 @@ test.each([
   expect(['tool_choice' in body, 'reasoning_effort' in body]).toEqual([canBeForced, false])
 })
 
+test.each([
+  [8192, 8192],
+  [128_000, 32_000],
+  [undefined, 16_000],
+])('an answer of a model with any name may be as long as its service allows (%s)', (answer, limit) => {
+  const request = { model: 'deepseek-flash', maxTokens: null, temperature: null }
+  expect(buildMessagesRequest({ request, messages: [], facts: { answer } }).max_tokens).toBe(limit)
+})
+
 test('one question gets one answer', async () => {
   const request = {
     baseURL: service.baseURL,

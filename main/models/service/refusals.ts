@@ -42,6 +42,8 @@ export const streamOnlyModels = new Set<string>()
 export const thoughtDemandingModels = new Set<string>()
 /** Any word on how deep to think, in a question of the program's own. Turns also tell the page. */
 export const unledModels = new Set<string>()
+/** No refusal: they think before they answer, though neither their service nor their name tells. */
+export const unannouncedThinkers = new Set<string>()
 /** No refusal: the user has been told that no thinking comes back from here. */
 export const thinkingSilentModels = new Set<string>()
 /** The Messages format, refused by the account's relay. */

@@ -44,6 +44,25 @@ test.each([
   expect(service.requests.map(({ body }) => body)).toEqual([expect.objectContaining(sent)])
 })
 
+test('a model of which nobody said that it thinks gets room for it once it has told nothing else', async () => {
+  const { page, service, program } = await startChat({
+    answer: (_, { max_tokens }) => (Number(max_tokens) < 5000 ? '#say <think>Well, #finish length' : '#say A lake'),
+  })
+  const ask = (word: string) => {
+    const messages = [{ role: 'user' as const, content: word }]
+    return page.invoke('chat:complete', {
+      baseURL: service.baseURL,
+      apiKey: '',
+      model: 'new-1',
+      maxTokens: 50,
+      messages,
+    })
+  }
+  expect([await ask('What?'), await ask('And?')]).toEqual(['A lake', 'A lake'])
+  expect(service.requests.map(({ body }) => body.max_tokens)).toEqual([50, 8242, 8242])
+  expect(program.usage.get().recent).toHaveLength(3)
+})
+
 test('a service that takes no word on thinking is asked without from then on', async () => {
   const { page, program } = await startChat()
   const asked: boolean[] = []
