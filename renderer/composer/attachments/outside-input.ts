@@ -21,7 +21,7 @@ export function useOutsideInput(field: Field): void {
     const ends = [
       composerFilesBus.on(files => {
         addFiles(files)
-        focusText(field.current)
+        focusTextUnlessTyping(field.current)
       }),
       composerAttachBus.on(given => {
         attach(given.atts, given.replace)

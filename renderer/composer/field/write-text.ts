@@ -1,3 +1,5 @@
+import { giveKeyboard } from '../../kit/layers/layers'
+
 /** What may change in one undoable step: editing commands take a millisecond for every line. */
 const longestAdded = 1000
 const longestRemoved = 10_000
@@ -31,13 +33,14 @@ export function writeText(field: HTMLTextAreaElement, text: string): void {
 
 /** Goes on writing in the field, by default at the end. */
 export function focusText(field: HTMLTextAreaElement | null, caret = field?.value.length ?? 0): void {
-  field?.focus()
-  field?.setSelectionRange(caret, caret)
+  if (!field) return
+  giveKeyboard(field)
+  field.setSelectionRange(caret, caret)
 }
 
-/** For what comes by itself: whoever types in another field goes on there. One in a dialog that closes is done with. */
+/** For what comes by itself: whoever types in another field of the window goes on there. */
 export function focusTextUnlessTyping(field: HTMLTextAreaElement | null): void {
   const { activeElement } = document
-  const elsewhere = activeElement !== field && activeElement?.matches('input, textarea, [contenteditable]')
-  if (!elsewhere || activeElement?.closest('.modal-root.out')) focusText(field)
+  const elsewhere = activeElement !== field && activeElement?.matches('input, textarea, iframe, [contenteditable]')
+  if (!elsewhere || activeElement?.closest('[data-layer]')) focusText(field)
 }

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, expect, test } from 'vitest'
+import { giveKeyboard } from './layers'
 import { MenuPopover } from './Menu'
 import { Modal } from './Modal'
 import { Popover } from './Popover'
@@ -69,6 +70,15 @@ test('Escape closes the topmost layer only, and each gives the focus back', () =
   expect(dialog()).toBe(false)
   // The dialog was opened from a menu that is gone, so the menu's own button gets the focus.
   expect(document.activeElement?.textContent).toBe('more')
+})
+
+test('a dialog keeps the keyboard from what comes meanwhile, and passes it on when it closes', () => {
+  render(<input aria-label="message" />)
+  openDialogFromMenu()
+  act(() => giveKeyboard(screen.getByLabelText('message')))
+  expect(document.activeElement).toBe(screen.getByLabelText('name'))
+  press('Escape')
+  expect(document.activeElement).toBe(screen.getByLabelText('message'))
 })
 
 test('a menu closes when a shortcut takes the focus elsewhere, not when it goes to its own button', () => {

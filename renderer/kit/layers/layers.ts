@@ -39,6 +39,16 @@ export function useLayer({ open, kind, panel, anchor, close }: LayerOptions): vo
   }, [open, kind, panel, anchor, opener])
 }
 
+/**
+ * Hands the keyboard to something in the window itself. An open dialog or menu keeps it, as the next key is an answer to
+ * that, and passes it on when it closes.
+ */
+export function giveKeyboard(target: HTMLElement): void {
+  const [lowest] = layers
+  if (lowest && document.activeElement !== target) openers.set(lowest.panel, target)
+  else target.focus()
+}
+
 let listening: AbortController | undefined
 
 function addLayer(layer: Layer) {
