@@ -27,8 +27,9 @@ export function RewindFiles({ convId, since, plan, listed }: RewindFilesProps) {
   ].filter(Boolean)
   return (
     <>
-      <div className="rewind-after">
-        {listed && since.changes.length > 0 && <FileList changes={since.changes} plan={plan} />}
+      {/* It keeps its room, or another action would come under the pointer that has just left one. */}
+      <div className={classNames('rewind-after', !listed && 'unseen')}>
+        {since.changes.length > 0 && <FileList changes={since.changes} plan={plan} />}
       </div>
       <div className="rewind-after rewind-warnings">
         {notes.map(note => (
