@@ -83,6 +83,18 @@ test('the message box: an input method, pasted pictures and tables, undone repla
       clipboardData.setData('text/plain', pasted)
       field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
     }, log)
+    const folded = page.locator('.folded-start')
+    for (const [keys, count] of [
+      [['Control+a', 'Delete'], 0],
+      [['Control+z'], 1],
+      [['Control+a', 'x'], 0],
+      [['Control+z'], 1],
+      [['Control+a', 'Control+x'], 1],
+      [['Control+v'], 1],
+    ] as const) {
+      for (const key of keys) await page.keyboard.press(key)
+      await expect.poll(() => folded.count()).toBe(count)
+    }
     await page.keyboard.type('?')
     expect(await text()).toBe(`${log.slice(-2000)}?`)
     await page.keyboard.press('Enter')

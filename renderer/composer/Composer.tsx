@@ -1,4 +1,12 @@
-import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
+import {
+  type ClipboardEvent,
+  type FormEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { isVideoModelEntry } from '../../shared/models/model-kinds'
 import { AgentPanelSlot } from '../agents'
 import { FoldedStart, mostInField } from '../content/texts/FoldedStart'
@@ -16,6 +24,7 @@ import { changeDraft, draftKeyOf, useDraft } from './drafts'
 import { useEmptyEscape } from './field/empty-escape'
 import { longText, MessageField } from './field/MessageField'
 import { placeholderFor } from './field/placeholder'
+import { isAllSelected, useTypedText } from './field/typed-text'
 import { GoneModelHint } from './models/GoneModelHint'
 import { RewoundHint } from './RewoundHint'
 import { SendButton } from './SendButton'
@@ -58,18 +67,18 @@ export function Composer({ empty }: { empty: boolean }) {
   useOutsideInput(field)
 
   const send = () => field.current && sendFromComposer(field.current, ultracode.on)
-  const onInput = ({ currentTarget }: { currentTarget: HTMLTextAreaElement }) => {
-    const { value } = currentTarget
-    changeDraft(key, () => ({ text: value }))
-    setCaret(caretOf(currentTarget))
-    if (choice && value.trim()) void warmLocalModel(choice, 4000)
+  const takeTyped = useTypedText(field, key)
+  const onInput = (event: FormEvent<HTMLTextAreaElement>) => {
+    takeTyped(event)
+    setCaret(caretOf(event.currentTarget))
+    if (choice && event.currentTarget.value.trim()) void warmLocalModel(choice, 4000)
   }
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing || event.keyCode === 229) return // the key belongs to the input method
     const takers = [emptyEscape, ultracode.onKeyDown, slash.onKeyDown, mentions.onKeyDown]
     if (takers.some(takes => takes(event)) || !isSendKey(event, withModifier)) return
     event.preventDefault()
-    void send()
+    if (!event.repeat) void send() // else the key is still held from an answer to something else
   }
   const content = text.trim() !== '' || chips.some(chip => !chip.leaving)
   return (
@@ -155,6 +164,6 @@ function pasteHugeText(event: ClipboardEvent<HTMLTextAreaElement>, key: string):
   const { value, selectionStart, selectionEnd } = field
   const end = endsInTable(pasted) ? '\n' : ''
   const text = value.slice(0, selectionStart) + pasted.replace(/\r\n?/g, '\n') + end + value.slice(selectionEnd)
-  changeDraft(key, () => ({ text }))
+  changeDraft(key, ({ folded }) => ({ text, folded: isAllSelected(field) ? undefined : folded }))
   requestAnimationFrame(() => field.scrollTo(0, field.scrollHeight)) // where the caret is
 }

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import type { SentMessage } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
-import { changeDraft, useDraft, wholeText } from '../../composer'
+import { changeDraft, useDraft, useTypedText, wholeText } from '../../composer'
 import { FoldedStart } from '../../content/texts/FoldedStart'
 import { endPastedTable } from '../../content/texts/pasted-table'
 import { Button } from '../../kit/Button'
@@ -22,6 +22,7 @@ interface MessageEditorProps {
 export function MessageEditor({ msg, draft: key, begun, canSend, onClose }: MessageEditorProps) {
   const draft = useDraft(key)
   const field = useRef<HTMLTextAreaElement>(null)
+  const takeTyped = useTypedText(field, key)
   const withModifier = useStore(({ settings }) => settings?.sendKey === 'ctrlEnter')
 
   useLayoutEffect(() => {
@@ -62,7 +63,7 @@ export function MessageEditor({ msg, draft: key, begun, canSend, onClose }: Mess
         ref={field}
         value={draft.text}
         aria-label={translate('编辑')}
-        onChange={({ target }) => changeDraft(key, () => ({ text: target.value }))}
+        onChange={takeTyped}
         onKeyDown={onKeyDown}
         onPaste={endPastedTable}
       />
