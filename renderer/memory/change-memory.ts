@@ -36,12 +36,14 @@ export function forgetLine(path: string, line: string): Promise<boolean> {
 export function saveMemoryFile(from: MemoryFile, body: string, description: string): Promise<boolean> {
   return changeMemory(async () => {
     const before = new Set(from.body.split('\n'))
-    const now = new Set((await fileAsItIs(from.path)).body.split('\n'))
+    const file = await fileAsItIs(from.path)
+    const now = new Set(file.body.split('\n'))
     const typed = body.trimEnd().split('\n')
     const lines = typed.filter(line => now.has(line) || !before.has(line))
     const known = new Set([...before, ...lines])
     const since = [...now].filter(line => !known.has(line))
-    await ipcClient.memorySave(from.path, [...lines, ...since].join('\n'), description)
+    const about = description === from.description ? file.description : description
+    await ipcClient.memorySave(from.path, [...lines, ...since].join('\n'), about)
   })
 }
 

@@ -7,6 +7,7 @@ import { FormButtons } from '../../kit/forms/FormButtons'
 import { ItemCard, ItemForm } from '../../kit/forms/ItemCard'
 import { TextArea } from '../../kit/forms/TextArea'
 import { TextInput } from '../../kit/forms/TextInput'
+import { useKeptForm } from '../../kit/forms/use-kept-form'
 import { IconButton } from '../../kit/IconButton'
 import { CloseIcon, DeleteIcon, EditIcon } from '../../kit/icons'
 import { askConfirm, ipcClient } from '../../state'
@@ -23,7 +24,12 @@ export function MemoryFileCard({ file }: { file: MemoryFile }) {
   const { path, body, description, lines, updatedAt } = file
   const [toggled, setToggled] = useState<boolean>()
   const open = toggled ?? corePaths.includes(path)
-  const [draft, setDraft] = useState<Draft | null>(null)
+  const { form, change, fill, drop } = useKeptForm<{ draft: Draft | null }>(`memory ${path}`, () => ({ draft: null }))
+  const { draft } = form
+  const end = () => {
+    drop()
+    fill({ draft: null })
+  }
   const FileIcon = memoryFileIcon(path)
   return (
     <ItemCard
@@ -37,9 +43,9 @@ export function MemoryFileCard({ file }: { file: MemoryFile }) {
       onToggle={() => setToggled(!open)}
     >
       {draft ? (
-        <Editor draft={draft} onChange={setDraft} />
+        <Editor draft={draft} onChange={fields => change({ draft: { ...draft, ...fields } })} onEnd={end} />
       ) : (
-        <Facts file={file} onEdit={() => setDraft({ body, description, from: file })} />
+        <Facts file={file} onEdit={() => fill({ draft: { body, description, from: file } })} />
       )}
     </ItemCard>
   )
@@ -94,23 +100,28 @@ async function deleteFile({ path, lines }: MemoryFile): Promise<void> {
   if (yes) await changeMemory(() => ipcClient.memoryDelete(path))
 }
 
-function Editor({ draft, onChange }: { draft: Draft; onChange(draft: Draft | null): void }) {
-  const { from, body, description } = draft
+interface EditorProps {
+  draft: Draft
+  onChange(fields: Partial<Draft>): void
+  onEnd(): void
+}
+
+function Editor({ draft: { from, body, description }, onChange, onEnd }: EditorProps) {
   const about = translate('这个文件记的是什么（一句话）')
   const save = async () => {
-    if (await saveMemoryFile(from, body, description)) onChange(null)
+    if (await saveMemoryFile(from, body, description)) onEnd()
   }
   return (
     <ItemForm
       aside={<p className="memory-hint">{translate('每行一条，以「- 」开头')}</p>}
-      actions={<FormButtons size="sm" onSave={save} onCancel={() => onChange(null)} />}
+      actions={<FormButtons size="sm" onSave={save} onCancel={onEnd} />}
     >
       {!corePaths.includes(from.path) && (
         <TextInput
           value={description}
           placeholder={about}
           aria-label={about}
-          onChange={text => onChange({ ...draft, description: text })}
+          onChange={text => onChange({ description: text })}
         />
       )}
       <TextArea
@@ -118,7 +129,7 @@ function Editor({ draft, onChange }: { draft: Draft; onChange(draft: Draft | nul
         value={body}
         rows={Math.min(14, Math.max(4, body.split('\n').length + 1))}
         aria-label={memoryFileLabel(from.path)}
-        onChange={text => onChange({ ...draft, body: text })}
+        onChange={text => onChange({ body: text })}
       />
     </ItemForm>
   )
