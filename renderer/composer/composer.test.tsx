@@ -244,6 +244,22 @@ test('Enter sends as soon as the file is read, unless something else is written 
   await expect.poll(() => container.querySelector('.chip.ready')).not.toBeNull()
   expect(sentTexts()).toEqual(['read this'])
   expect(box().value).toBe('and this')
+
+  // Wherever the user is by then, it goes in its own chat. The first message of a new one would take them there.
+  for (const [chat, text, isSent] of [
+    ['a', 'for a', true],
+    [null, 'for a new one', false],
+  ] as const) {
+    open(chat)
+    const files = main.callsOf('saveAttachment').length
+    await attachAndPress(text)
+    await expect.poll(() => main.callsOf('saveAttachment')).toHaveLength(files + 1)
+    open('b')
+    setStoreState(() => ({ toasts: [] }))
+    await act(async () => stored('notes.txt'))
+    expect(sentTexts().includes(text)).toBe(isSent)
+    expect(getStoreState()).toMatchObject({ currentId: 'b', toasts: { length: isSent ? 0 : 1 } })
+  }
 })
 
 test('who types in another field goes on there when the message box comes', () => {

@@ -28,6 +28,11 @@ export function draftKeyOf({ currentId }: Pick<RendererState, 'currentId'>): str
   return currentId ?? newChatKey
 }
 
+/** Null for the one that all new chats share. */
+export function conversationOf(key: string): string | null {
+  return key === newChatKey ? null : key
+}
+
 export function draftOf(key: string): ComposerDraft {
   return composerDrafts.get(key) ?? emptyDraft
 }

@@ -3,6 +3,7 @@ import { longText } from './field/MessageField'
 
 /** The arrow flies off, and the text after it. */
 export function playSending(field: HTMLTextAreaElement): void {
+  if (!field.isConnected) return // a file was being read, and the user has been in another chat meanwhile
   launchArrow(field.closest('.composer')?.querySelector('.send-btn svg'))
   liftSentText(field)
 }

@@ -1,9 +1,19 @@
 import { translate } from '../../shared/texts/translate'
-import { getStoreState, type RendererState, sendMessage, showToast, slashCommandIn, steerTask } from '../state'
+import {
+  getStoreState,
+  openConversation,
+  type RendererState,
+  sendMessage,
+  showToast,
+  slashCommandIn,
+  startChat,
+  steerTask,
+} from '../state'
 import { revokePreview, storedIn } from './attachments/attachments'
 import {
   type ComposerDraft,
   changeDraft,
+  conversationOf,
   draftKeyOf,
   draftOf,
   onDraftChange,
@@ -33,7 +43,7 @@ export function isRunning({ currentId, streaming }: RendererState): boolean {
 
 let sending = false
 
-/** Sends what is written. What could not be sent is back in its draft, wherever the user is by then. */
+/** Sends what is written in the message box. */
 export async function sendFromComposer(field: HTMLTextAreaElement, ultracode: boolean): Promise<void> {
   const state = getStoreState()
   const key = draftKeyOf(state)
@@ -45,13 +55,18 @@ export async function sendFromComposer(field: HTMLTextAreaElement, ultracode: bo
   }
   if (action === 'none' && isReadingFiles(draft.chips)) sendWhenRead(key, field, ultracode)
   if (action !== 'send' || sending) return
-
   playSending(field)
+  await sendDraft(key, ultracode)
+}
+
+/** Sends a draft to its own chat. What could not be sent is back in it, wherever the user is by then. */
+async function sendDraft(key: string, ultracode: boolean): Promise<void> {
   const taken = takeDraft(key)
   let sent = false
   sending = true
   try {
-    sent = await sendMessage(taken.text.trim(), storedIn(taken.chips), undefined, ultracode ? { ultracode } : {})
+    const options = ultracode ? { ultracode } : {}
+    sent = await sendMessage(taken.text.trim(), storedIn(taken.chips), conversationOf(key), options)
   } finally {
     sending = false
     if (sent) taken.chips.forEach(revokePreview)
@@ -59,7 +74,7 @@ export async function sendFromComposer(field: HTMLTextAreaElement, ultracode: bo
   }
 }
 
-/** The message goes as soon as its files are there, unless it has changed or the user has gone elsewhere. */
+/** The message goes as soon as its files are there, unless it has changed. */
 function sendWhenRead(key: string, field: HTMLTextAreaElement, ultracode: boolean): void {
   const contentOf = (draft: ComposerDraft) => [wholeText(draft), ...draft.chips.map(({ id }) => id)].join()
   const content = contentOf(draftOf(key))
@@ -68,9 +83,20 @@ function sendWhenRead(key: string, field: HTMLTextAreaElement, ultracode: boolea
     const isSame = contentOf(draft) === content
     if (isSame && isReadingFiles(draft.chips)) return
     end()
-    if (isSame && draftKeyOf(getStoreState()) === key) void sendFromComposer(field, ultracode)
+    if (!isSame) return
+    const { cache, streaming, ...state } = getStoreState()
+    if (draftKeyOf(state) === key) void sendFromComposer(field, ultracode)
+    else if (cache[key] && !streaming[key] && !sending) void sendDraft(key, ultracode)
+    else tellWaiting(conversationOf(key))
   })
   showToast(translate('文件读完就发送'))
+}
+
+/** The first message of a new chat would take the user there, from what they do now. */
+function tellWaiting(convId: string | null): void {
+  const run = () => (convId === null ? startChat() : void openConversation(convId))
+  const options = { action: { label: translate('打开'), run }, life: 15_000, ...(convId !== null && { of: convId }) }
+  showToast(translate('文件读完了，但消息还没发送：它在自己的对话里等你'), 'info', options)
 }
 
 /** The model could do nothing with a command. One that begins with a message has to wait. False: the words stay. */
