@@ -6,6 +6,7 @@ import { editMarks } from '../../content/media/edit-marks'
 import { showNoLarger } from '../../content/media/Picture'
 import { classNames } from '../../kit/class-names'
 import { CloseIcon, EditIcon, PlayIcon } from '../../kit/icons'
+import { byOnePress } from '../../kit/one-press'
 import { composerTextBus, ipcClient, openImageEditor, togglePreview } from '../../state'
 import type { PendingAttachment } from './attachments'
 import './AttachmentChip.css'
@@ -87,7 +88,12 @@ function FileChip({ chip, label, onRemove, onRefer }: AttachmentChipProps) {
       className={classNames('chip chip-file', chip.status, att && 'previewable', label && 'numbered', leaving(chip))}
       data-tip={tip}
     >
-      <button type="button" className="chip-open" disabled={!att} onClick={() => att && togglePreview({ att })}>
+      <button
+        type="button"
+        className="chip-open"
+        disabled={!att}
+        onClick={byOnePress(() => att && togglePreview({ att }))}
+      >
         {att ? <FileLabel att={att} /> : <LoadingFileLabel name={chip.name} />}
       </button>
       <ChipButtons name={chip.name} label={label} onRemove={onRemove} onRefer={onRefer} />

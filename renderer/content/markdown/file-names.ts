@@ -1,6 +1,7 @@
 import { fileExt, pictureTypes } from '../../../shared/basics/file-types'
 import { lookUp } from '../../../shared/basics/look-up'
 import { translate } from '../../../shared/texts/translate'
+import { byOnePress } from '../../kit/one-press'
 import { getStoreState, ipcClient, togglePreview } from '../../state'
 import { baseName, workspaceFolders } from '../steps/paths'
 
@@ -45,8 +46,9 @@ async function showPicture(part: HTMLElement, path: string): Promise<void> {
 }
 
 /** False when the click was on no such name. */
-export function handleFileClick(target: Element): boolean {
+export function handleFileClick(target: Element, click: { detail: number }): boolean {
   const { file: path, line } = target.closest<HTMLElement>('[data-file]')?.dataset ?? {}
-  if (path) togglePreview({ path, name: baseName(path), ...(line && { line: Number(line) }) })
-  return Boolean(path)
+  if (!path) return false
+  byOnePress(() => togglePreview({ path, name: baseName(path), ...(line && { line: Number(line) }) }))(click)
+  return true
 }

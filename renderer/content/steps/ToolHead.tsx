@@ -16,7 +16,7 @@ interface ToolHeadProps {
   tip?: string
   canOpen?: boolean
   open?: boolean
-  onClick?: () => void
+  onClick?: (event: { detail: number }) => void
 }
 
 /** The line that says in a few words what a call did. It opens to the detail when there is some. */

@@ -38,7 +38,7 @@ interface ToolStepProps {
   /** Something in the detail waits for the user: it opens, and can't be closed until then. */
   pinned?: boolean
   /** What a click does instead of opening the detail. */
-  onClick?: () => void
+  onClick?: (event: { detail: number }) => void
 }
 
 /** A call as one row of the timeline: the line, the question to the user while it waits, and the detail. */

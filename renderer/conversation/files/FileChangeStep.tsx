@@ -107,7 +107,7 @@ function ChangeActions({ part, meta, path, children }: ChangeActionsProps) {
   return (
     <div className="step-acts">
       {!meta.undone && (
-        <Button variant="ghost" size="sm" onClick={() => previewPath(path)}>
+        <Button variant="ghost" size="sm" onClick={previewPath(path)}>
           {translate('预览')}
         </Button>
       )}

@@ -38,7 +38,7 @@ export const FileToolStep = memo(function FileToolStep({ part }: { part: ToolPar
       detail={detail}
       tip={canPreview ? translate('{0} · 点击预览', path) : path}
       result={count && meta?.count !== undefined && translate(count, meta.count)}
-      onClick={canPreview ? () => previewPath(path) : undefined}
+      onClick={canPreview ? previewPath(path) : undefined}
       reveal={status === 'done' && (name === 'move_file' || name === 'delete_file')}
     >
       {outcome(part, meta)}

@@ -8,6 +8,7 @@ import { FileActions } from '../../content/media/FileActions'
 import { showNoLarger } from '../../content/media/Picture'
 import { classNames } from '../../kit/class-names'
 import { AudioIcon } from '../../kit/icons'
+import { byOnePress } from '../../kit/one-press'
 import { ipcClient, openImageViewer, togglePreview, useStore } from '../../state'
 import './AttachmentTile.css'
 
@@ -66,7 +67,7 @@ export function FileTile({ a, src }: { a: Attachment; src?: string }) {
         type="button"
         className="att-open"
         data-tip={translate('{0} · 点击预览', a.name)}
-        onClick={() => togglePreview({ att: a })}
+        onClick={byOnePress(() => togglePreview({ att: a }))}
       >
         <FileLabel att={a} />
       </button>
