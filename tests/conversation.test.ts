@@ -67,6 +67,28 @@ test('the thread follows an answer, and lets go when the user scrolls up', async
   await expect.poll(restBelow).toBeLessThan(3)
 })
 
+test('the thread stands still while the user marks text in it, and goes on after a mere press', async () => {
+  const { page } = program
+  await say(program.page, `#slow 40 #say ${lines(120)}`)
+  await page.getByText('line 30', { exact: true }).last().waitFor()
+  const top = () => page.locator('.thread').evaluate(box => box.scrollTop)
+  await page.locator('.thread').hover()
+  await page.mouse.down()
+  const held = await top()
+  await page.waitForTimeout(600)
+  expect(await top()).toBe(held)
+  await page.mouse.up()
+  await expect.poll(top).toBeGreaterThan(held + 50)
+  await page.mouse.down()
+  await page.mouse.move(700, 200, { steps: 5 })
+  await page.mouse.up()
+  const marked = await top()
+  await page.waitForTimeout(900)
+  expect(await top()).toBe(marked)
+  await page.getByRole('button', { name: '停止生成' }).click()
+  await finished()
+})
+
 test('the thread goes on following through a task whose cards shrink while others grow', async () => {
   const { page } = program
   await page.locator('.composer [aria-label*="文件夹"]').click()

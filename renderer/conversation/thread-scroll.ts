@@ -7,6 +7,9 @@ import { isReducedMotion } from '../kit/motion/motion'
  */
 export class ThreadScroll {
   private following = true
+  /** The user may be marking text, which must not move under the pointer. */
+  private held = false
+  private release: ReturnType<typeof setTimeout> | undefined
   /** Where this class has put the thread itself: such scrolling says nothing about the user. */
   private ownTop = -1
   private lastTop = 0
@@ -32,6 +35,7 @@ export class ThreadScroll {
     scroller.addEventListener('keydown', event => upKeys.has(event.key) && this.letGo(), passive)
     scroller.addEventListener('touchmove', () => this.letGo(), passive)
     scroller.addEventListener('click', event => this.noteClick(event), passive)
+    for (const end of ['pointerup', 'pointercancel']) window.addEventListener(end, () => this.released(), passive)
     const sizes = new ResizeObserver(() => this.resized())
     sizes.observe(column)
     sizes.observe(scroller)
@@ -42,6 +46,7 @@ export class ThreadScroll {
     this.end.abort()
     cancelAnimationFrame(this.frame)
     cancelAnimationFrame(this.jump)
+    clearTimeout(this.release)
   }
 
   /** Goes on to the end, and stays there. */
@@ -61,7 +66,7 @@ export class ThreadScroll {
 
   /** Unless the user has scrolled away. */
   stayAtEnd(): void {
-    if (this.following) this.put(this.lowest)
+    if (this.following && !this.held) this.put(this.lowest)
   }
 
   /** Resolves when it is there. What is too high for the middle goes to the top. */
@@ -101,7 +106,7 @@ export class ThreadScroll {
     const step = () => {
       const rest = this.lowest - this.scroller.scrollTop
       this.frame = 0
-      if (!this.following || rest <= 1) return
+      if (!this.following || this.held || rest <= 1) return
       const atOnce = rest < 3 || isReducedMotion()
       const left = Math.min(rest - Math.max(2, rest * 0.2), longestGlide)
       this.put(atOnce ? this.lowest : this.lowest - left)
@@ -167,11 +172,25 @@ export class ThreadScroll {
     if (deltaY < 0) this.letGo()
   }
 
-  /** Notes a press on the scroll bar. */
-  private pressed({ clientX }: PointerEvent): void {
-    if (clientX < this.scroller.getBoundingClientRect().right - 16) return
-    this.endJump()
-    this.letGo()
+  private pressed({ clientX, button }: PointerEvent): void {
+    if (clientX >= this.scroller.getBoundingClientRect().right - 16) {
+      this.endJump() // on the scroll bar
+      this.letGo()
+    } else if (button === 0) {
+      clearTimeout(this.release)
+      this.held = true
+    }
+  }
+
+  /** The second press of a double click may still follow, and mark a word. */
+  private released(): void {
+    if (!this.held) return
+    clearTimeout(this.release)
+    this.release = setTimeout(() => {
+      this.held = false
+      if (getSelection()?.isCollapsed === false) this.letGo()
+      else if (this.following) this.run()
+    }, doubleClickMs)
   }
 
   private letGo(): void {
@@ -188,6 +207,8 @@ export class ThreadScroll {
 
 /** The longest glide, in px: all that the thread glides past has to be drawn. */
 const longestGlide = 1500
+
+const doubleClickMs = 300
 
 /** Longer than the side panel takes to open. */
 const clickHoldsMs = 2000
