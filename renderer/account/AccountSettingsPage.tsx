@@ -9,12 +9,18 @@ import { BalanceSection } from './wallet/BalanceSection'
 
 const AdminSection = onFirstUse(() => import('./admin/AdminSection'), 'AdminSection')
 
+/** What is paid by phone, or was credited though its answer got lost, shows after this time. */
+const lookEveryMs = 10_000
+
 /** Who is signed in and what they can spend; for those who run the service, all of it. */
 export function AccountSettingsPage() {
   const view = useStore(state => state.account)
 
   useEffect(() => {
-    ipcClient.accountCheck().catch(() => {}) // what it finds comes as news; without it the page shows what is known
+    const look = () => void ipcClient.accountCheck().catch(() => {}) // what it finds comes as news; else the page stays
+    look()
+    const timer = setInterval(look, lookEveryMs)
+    return () => clearInterval(timer)
   }, [])
 
   if (!view) return null
