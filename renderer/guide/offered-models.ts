@@ -30,7 +30,7 @@ export function chosenModel(guide: Guide): OfferedModel | undefined {
 
 /** The id of the service that the models belong to. */
 export function chosenServiceId(guide: Guide): string {
-  if (!isAccountRoute(guide)) return guide.serviceId
+  if (!isAccountRoute(guide)) return guide.check.serviceId
   const providers = getStoreState().settings?.providers ?? []
   return providers.find(({ preset }) => preset === accountPresetId)?.id ?? accountPresetId
 }

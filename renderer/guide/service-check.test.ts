@@ -71,6 +71,18 @@ test('a service that answers is stored with its models, its format and what it c
   expect(settings().defaultModel).toEqual({ providerId: 'guide', model: 'deepseek-flash' })
 })
 
+test('who begins the guide anew goes on with the service that is there, and what was theirs stays when they choose another', async () => {
+  const deepseek = { models: { openai: ['deepseek-flash'] } }
+  await check('deepseek', deepseek)
+  const own = (service: ProviderEntry) => ({ ...service, id: 'own', name: 'Mine', enabled: false })
+  setStoreState(() => ({ settings: { ...settings(), providers: settings().providers.map(own) } }))
+  expect((await check('deepseek', deepseek)).serviceId).toBe('own')
+  expect(settings().providers).toMatchObject([{ id: 'own', name: 'Mine', enabled: true }])
+  await check('openai', { models: { openai: ['gpt-6'] } })
+  await check('custom', { models: { openai: ['chat'] } })
+  expect(stored().map(([name]) => name)).toEqual(['Mine', 'relay.test'])
+})
+
 test('of many models the first that answered is on; those that were tried before it are not offered', async () => {
   const many = Array.from({ length: 12 }, (_, i) => `gpt-${i}`)
   const state = await check('openai', { models: { openai: many }, answer: { model: 'gpt-6-luna' } })

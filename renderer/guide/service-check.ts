@@ -4,7 +4,7 @@ import { apiFormatOf } from '../../shared/models/api-format'
 import type { ApiFormat, ProbeStep, ProviderEntry } from '../../shared/models/providers'
 import { translate } from '../../shared/texts/translate'
 import { cleanIpcError, findModels, ipcClient, listModels, mergeModelList, modelsToOffer } from '../state'
-import { storeService } from './store-service'
+import { storeFindings, storeService } from './store-service'
 
 /** "bad" ended the check; "no" and the rest only say something about the model. */
 export type RowState = 'wait' | 'run' | 'ok' | 'bad' | 'no' | 'skip' | 'unknown'
@@ -28,9 +28,11 @@ export interface CheckState {
   rows: CheckRow[]
   /** Ids of the models to choose from. */
   models: string[]
+  /** Whose they are, among the user's services. Empty until it is stored. */
+  serviceId: string
 }
 
-export const noCheck: CheckState = { status: 'idle', usable: false, rows: [], models: [] }
+export const noCheck: CheckState = { status: 'idle', usable: false, rows: [], models: [], serviceId: '' }
 
 const abilities: Record<ProbeStep, [label: string, note: string]> = {
   chat: ['回答', '能正常回答问题'],
@@ -66,7 +68,7 @@ export class ServiceCheck {
           ...(this.findsFormat ? [row('format', '接口格式', '自动判断')] : []),
           ...abilityKeys.map(key => row(key, ...abilities[key])),
         ]
-    this.state = { status: 'running', usable: false, rows, models: [] }
+    this.state = { ...noCheck, status: 'running', rows }
   }
 
   /** From now on nothing of it is shown or stored. */
@@ -161,7 +163,7 @@ export class ServiceCheck {
     })
     const result = await ipcClient.probeProvider(this.service, model, token).finally(unfollow)
     if (this.stopped) return
-    storeService(this.service, result)
+    storeFindings(this.service, result)
     const untried = result.chat === 'ok' ? 'skip' : 'unknown'
     const rows = this.state.rows.map(
       (entry): CheckRow => (isOpen(entry) ? { ...entry, state: result[entry.key as ProbeStep] ?? untried } : entry),
@@ -175,8 +177,9 @@ export class ServiceCheck {
       ...model,
       enabled: model.id === first || (model.enabled && !failed.includes(model.id)),
     }))
-    this.service = { ...this.service, models }
-    storeService(this.service)
+    const id = storeService({ ...this.service, models })
+    this.service = { ...this.service, id, models }
+    this.change({ serviceId: id })
   }
 
   /** The spinner moves on to the next row that waits. */

@@ -33,8 +33,6 @@ export interface Guide {
   change(answers: Partial<Answers>): void
   check: CheckState
   account: AccountRoute
-  /** The id of the service that the guide sets up, whichever that becomes. */
-  serviceId: string
   goTo(page: GuidePage, service?: string): void
   /** From now on the window shows the empty chat. */
   finish(): void
@@ -48,7 +46,7 @@ export function useGuide(): Guide {
   const [way, setWay] = useState<Guide['way']>('forward')
   const [leaving, setLeaving] = useState(false)
   const [finishing, setFinishing] = useState(false)
-  const [serviceId] = useState(() => randomId(12))
+  const [ownId] = useState(() => randomId(12)) // of the service that the guide adds, whichever that becomes
   const [check, setCheck] = useState(noCheck)
   const [answers, setAnswers] = useState<Answers>({
     service: null,
@@ -72,7 +70,7 @@ export function useGuide(): Guide {
   const startCheck = (entered: Answers) => {
     running.current?.stop()
     const format = entered.format === 'auto' ? null : entered.format
-    running.current = new ServiceCheck(enteredService(entered, serviceId), format, setCheck)
+    running.current = new ServiceCheck(enteredService(entered, ownId), format, setCheck)
     void running.current.run()
   }
 
@@ -85,7 +83,6 @@ export function useGuide(): Guide {
     change: fields => setAnswers(old => ({ ...old, ...fields })),
     check,
     account,
-    serviceId,
     goTo(next, service) {
       const forward = service !== undefined || guidePages.indexOf(next) > guidePages.indexOf(page)
       leave(forward ? 'forward' : 'back', leaveMs, () => {
