@@ -425,11 +425,21 @@ test('what was to come at its time is told on the desktop, and in the window whi
   comesDue({ id: 'hourly', convId: other.convId, prompt: 'Look', kind: 'cron' })
   await pass()
   const run = requests().at(-1)
+  // What is due while its chat is busy is told at once. Nobody waits for the next round of a loop.
+  comesDue({ id: 'daily', convId: other.convId, prompt: 'Tell the user to stand up', title: 'Stand up', kind: 'cron' })
+  const count = practice.main.callsOf('notify').length
+  comesDue({ id: 'loop', convId: other.convId, prompt: 'Look again', kind: 'loop' })
+  expect(practice.main.callsOf('notify')).toHaveLength(count)
+  expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ body: 'Stand up' }])
   if (run) tell(run, text('It **[rains](https://lake.test)**.'), done)
   expect(practice.main.callsOf('notify').at(-1)).toEqual([
     expect.not.objectContaining({ hiddenOnly: expect.anything() }),
   ])
   expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ body: 'It rains.' }])
+  await pass(400)
+  const failing = requests().at(-1)
+  if (failing) tell(failing, { type: 'error', kind: 'network', message: 'no network', detail: '' })
+  expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ body: "Couldn't finish “Stand up”: no network" }])
 })
 
 test('neither a prompt on a timer nor a scheduled task goes from this computer to an online service', async () => {

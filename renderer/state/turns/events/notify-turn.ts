@@ -1,5 +1,6 @@
 import { ellipsize, oneLine } from '../../../../shared/basics/values'
 import type { DesktopNote } from '../../../../shared/channels/application'
+import type { Message } from '../../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../../shared/chat/reply-target'
 import type { ChatEvent, ResumedEvent, TurnEvent } from '../../../../shared/chat/turn-events'
 import { plainPreview } from '../../../../shared/texts/plain-preview'
@@ -41,18 +42,25 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
   const news = before?.role === 'user' ? (before.notice?.items ?? []) : []
   // A monitor may report every minute.
   if (news.length && news.every(({ task, kind }) => task === 'monitor' && kind === 'event')) return
+  const timer = before?.role === 'user' ? before.scheduled : undefined
   const failed = event.type === 'error'
   const said = plainPreview(answerText(variant), news.length ? 100 : 140)
   const labels = news.map(({ label }) => label).join(translate('、'))
   const result = news.length ? `${labels} · ${said || translate('有结果了')}` : said || translate('做完了')
   const note = {
     title: failed ? translate('出错了 · {0}', conversation.title) : translate('做完了 · {0}', conversation.title),
-    body: failed ? translate('没能完成：{0}', event.message) : result,
+    body: failed ? failureText(event.message, before) : result,
     convId,
   }
-  const timer = before?.role === 'user' ? before.scheduled?.kind : undefined
-  if (timer === 'cron' || timer === 'task') notifyEverywhere(note)
+  if (timer?.kind === 'cron' || timer?.kind === 'task') notifyEverywhere(note)
   else notifyUser({ ...note, hiddenOnly: news.length === 0 && Date.now() - variant.createdAt <= longTurnMs })
+}
+
+/** Who is reminded of something gets to read it here only. A task's chat has its name. */
+function failureText(why: string, asked: Message | undefined): string {
+  const { scheduled, text = '' } = asked?.role === 'user' ? asked : {}
+  if (!scheduled || scheduled.kind === 'task') return translate('没能完成：{0}', why)
+  return translate('「{0}」没能完成：{1}', scheduled.title ?? plainPreview(text, 60), why)
 }
 
 /**

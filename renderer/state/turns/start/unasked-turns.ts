@@ -29,12 +29,22 @@ import { reportRun } from '../schedules/scheduled-runs'
 import { cronLabel, loadCrons, skipCron } from '../schedules/schedules'
 import { faultOf, startTurn, type TurnOptions } from './start-turn'
 
-/** A reminder comes on time, also while its conversation is busy or no model answers. */
-export function cronFired({ kind, convId, title, prompt }: ConversationCron): void {
+/**
+ * A reminder comes on time, also while its conversation is busy or no model answers. So does one that comes again and again
+ * where its turn, which tells of it otherwise, has to wait.
+ */
+export function cronFired(cron: ConversationCron): void {
+  const { id, kind, convId, title, prompt } = cron
   const open = getStoreState().cache[convId]
   const unanswered = open !== undefined && isForPictures(usableModel(open.modelRef))
-  if (kind === 'reminder')
-    notifyEverywhere({ title: translate('提醒'), body: title ?? plainPreview(prompt), convId }, unanswered)
+  const waits = kind === 'cron' && isBusy(convId)
+  if (waits && unanswered) {
+    tellInstead(cron)
+    skipCron(convId, id)
+  } else if (waits || kind === 'reminder') {
+    const about = translate(waits ? '定时' : '提醒')
+    notifyEverywhere({ title: about, body: title ?? plainPreview(prompt), convId }, unanswered)
+  }
 }
 
 /** Whoever is asked would paint what it is about, and charge for it. */
