@@ -201,6 +201,8 @@ export interface WebPage {
   text: string
   /** Pages found; PDFs only. */
   pdf?: number
+  /** The site answered with an error, which may be over in a moment. */
+  failed?: true
   /** Whose answers it was made of, when it was read. */
   sources?: { address: string; from?: string }[]
 }

@@ -7,18 +7,25 @@ export interface PageText {
   text: string
   /** Where the page is after all redirects. */
   url: string
+  /** It came with an error. */
+  failed?: true
 }
 
 /** The article of the page, or all it shows when no article is found. Null on the browser's own page about a failure. */
 export function pageText(): PageText | null {
   if (location.protocol === 'chrome-error:') return null
   const { body, URL: url } = document
-  const title = document.title.trim()
-  if (!body) return { title, text: '', url }
+  const [arrival] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  const facts = {
+    title: document.title.trim(),
+    url,
+    ...((arrival?.responseStatus ?? 0) >= 400 && { failed: true as const }),
+  }
+  if (!body) return { ...facts, text: '' }
   unfold(body)
   const { text } = new TextWriter(findArticle(body))
   const all = text.length < 200 ? wholeText(body) : ''
-  return { title, text: all.length > text.length * 2 ? all : text, url }
+  return { ...facts, text: all.length > text.length * 2 ? all : text }
 }
 
 /** The answers of a list of questions are often folded away. */

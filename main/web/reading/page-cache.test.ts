@@ -19,6 +19,8 @@ test('a page is known by both its addresses: for some minutes to the model, for 
     expect(cache.cachedPage(address)?.text).toBe(long)
   }
   cache.cachePage('https://a.test/short', page('https://a.test/short'))
+  cache.cachePage('https://a.test/short', { ...page('https://a.test/busy', 'Try again later'), failed: true })
+  expect(cache.cachedPage('https://a.test/short')?.text).toBe('Words')
   expect(cache.cachedPage('https://a.test/old')).toBeNull() // the model must not take what is kept for all of it
   expect(cache.cachedPageAnyAge('https://a.test/old')?.text).toHaveLength(600_000)
   vi.setSystemTime(Date.now() + 21 * 60_000)

@@ -26,8 +26,9 @@ export class PageCache {
 
   constructor(private readonly dir: string) {}
 
-  /** Under the address that was asked for and the page's own. Files are written in the background. */
+  /** Under the address that was asked for and the page's own. Files are written in the background. Errors are not kept. */
   cachePage(asked: string, whole: WebPage): void {
+    if (whole.failed) return
     const page = { ...whole, text: whole.text.slice(0, longestText) }
     const at = Date.now()
     const keys = [...new Set([asked, page.url].filter(Boolean).map(normalizePageUrl))]
