@@ -244,8 +244,6 @@ export interface PageEvents {
   unresponsive: void
   bridgeFailed: Error
   console: { level: 'info' | 'warning' | 'error'; text: string; source: string; line: number }
-  /** Hidden pages only. It has been answered already: as `answers` says, or with the text that it offered. */
-  dialog: { kind: 'alert' | 'confirm' | 'prompt'; text: string; accepted: boolean }
   /** Hidden pages only. The user has pressed something in the live picture. */
   pressed: void
   downloadRefused: { name: string; address: string }
@@ -359,8 +357,13 @@ export interface HiddenPage extends Page {
   readonly sources: PageSource[]
   /** At once, also while the page loads. */
   destroy(): void
-  /** Says yes or no, or what a prompt gets, while the page stands still. Without it, that is a yes. */
-  answers?: ((question: PageQuestion) => Promise<boolean | string>) | undefined
+  /** Of pages from elsewhere: this one answered a sent form, which a reload would send again. */
+  readonly answersForm: boolean
+  /**
+   * Says yes or no, or what a prompt gets, while the page stands still. Without it, that is a yes. `left`: the page was
+   * left meanwhile, and nobody needs the answer any more.
+   */
+  answers?: ((question: PageQuestion, left: AbortSignal) => Promise<boolean | string>) | undefined
   /**
    * A part of the page as a file that the browser makes, so no pixels pass this process: a PNG, or a JPEG of the quality
    * `jpeg`. `area` is in CSS pixels, each of which becomes `scale` pixels. Empty instead of failing. Without an area, it

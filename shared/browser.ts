@@ -6,9 +6,10 @@ export interface BrowserRect {
   height: number
 }
 
-/** What a page asks the user after they have pressed something in it. */
+/** What the user is asked above the page. */
 export interface BrowserQuestion {
-  kind: 'alert' | 'confirm' | 'prompt' | 'beforeunload'
+  /** "resend": to load the page again would send a form again. All others the page asks. */
+  kind: 'alert' | 'confirm' | 'prompt' | 'beforeunload' | 'resend'
   text: string
   /** The text that a prompt offers. */
   offered?: string

@@ -13,6 +13,7 @@ export class FakePage extends Emitter<PageEvents> implements HiddenPage {
   canGoBack = false
   canGoForward = false
   zoomFactor = 1
+  answersForm = false
   /** Everything sent to the page, oldest first. */
   readonly heard: { channel: string; args: unknown[] }[] = []
   /** Menus shown inside the page, newest last. */

@@ -42,11 +42,13 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     session.on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId))
     session.on('Page.javascriptDialogOpening', async ({ type, message, defaultPrompt }) => {
       const question = { kind: type, text: message, ...(defaultPrompt && { offered: defaultPrompt }) }
-      const answer = this.answers ? await this.answers(question).catch(() => false) : true
-      const accepted = answer !== false
+      const left = new AbortController()
+      const off = session.on('Page.javascriptDialogClosed', () => left.abort())
+      const answer = this.answers ? await this.answers(question, left.signal).catch(() => false) : true
+      off()
+      if (left.signal.aborted) return // the answer would go to whatever the next page asks
       const promptText = typeof answer === 'string' ? answer : defaultPrompt
-      session.tell('Page.handleJavaScriptDialog', { accept: accepted, promptText })
-      if (type !== 'beforeunload') this.emit('dialog', { kind: type, text: message, accepted })
+      session.tell('Page.handleJavaScriptDialog', { accept: answer !== false, promptText })
     })
     void session.ended.then(() => this.lose())
     this.setSize(1)
@@ -74,6 +76,10 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
 
   get sources(): PageSource[] {
     return this.origins.list
+  }
+
+  get answersForm(): boolean {
+    return this.origins.answersForm
   }
 
   destroy(): void {

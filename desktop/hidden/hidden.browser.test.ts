@@ -10,6 +10,7 @@ import { httpProxy, type TestProxy } from '../net/proxies.fixture'
 
 const site = createServer((q, r) => {
   if (q.url?.startsWith('/none')) return r.writeHead(204).end()
+  if (q.url === '/moved') return r.writeHead(303, { location: '/thanks' }).end()
   if (q.url === '/file') r.setHeader('content-disposition', 'attachment; filename="a b.zip"')
   else r.setHeader('content-type', q.url === '/drawing.svg' ? 'image/svg+xml' : 'text/html')
   r.end(`<title>${q.headers.host}${q.url}</title><img src="/picture.png"><input id="field" style="width: 100px">`)
@@ -73,8 +74,7 @@ test('a page of ours speaks to the program, stays where it is and is photographe
 
 test('a foreign page cannot hold anybody up or bring anything onto the computer', async () => {
   const page = await open({ images: false, popups: 'sameTab' })
-  const [dialog, refused] = [vi.fn(), vi.fn()]
-  page.on('dialog', dialog)
+  const refused = vi.fn()
   page.on('downloadRefused', refused)
   requests.length = 0
   await page.load(`${address}/first`)
@@ -84,12 +84,6 @@ test('a foreign page cannot hold anybody up or bring anything onto the computer'
   expect(await page.run('[confirm("Sure?"), prompt("Name", "Ada")]')).toEqual([true, 'Ada'])
   page.answers = async ({ kind, text }) => (kind === 'prompt' ? 'Bob' : text !== 'Delete all?')
   expect(await page.run('[confirm("Delete all?"), prompt("Name")]')).toEqual([false, 'Bob'])
-  expect(dialog.mock.calls.flat()).toEqual([
-    { kind: 'confirm', text: 'Sure?', accepted: true },
-    { kind: 'prompt', text: 'Name', accepted: true },
-    { kind: 'confirm', text: 'Delete all?', accepted: false },
-    { kind: 'prompt', text: 'Name', accepted: true },
-  ])
   const share = 'navigator.mediaDevices.getDisplayMedia().catch(error => error.name)'
   expect(await page.run(share, { gesture: true })).toBe('NotAllowedError')
   const isFull = 'document.fullscreenElement !== null'
@@ -132,6 +126,38 @@ test('a page tells where its parts came from, however many others it asks for', 
   expect(places()).toEqual([address, other])
   await page.load(`${address}/second`)
   expect(places()).toEqual([address])
+  page.destroy()
+})
+
+test('a page knows whether it answered a form, and a question that was left takes no answer of the next', async () => {
+  const page = await open()
+  await page.load(address)
+  const after = async (script: string) => {
+    const arrived = new Promise(resolve => page.on('navigated', resolve))
+    await page.run(script)
+    await arrived
+    return page.answersForm
+  }
+  const send = (path: string) =>
+    `document.body.innerHTML = '<form method="post" action="${path}">'; document.forms[0].submit()`
+  expect(await after(send('/order'))).toBe(true)
+  expect(await after('location.hash = "paid"')).toBe(true)
+  expect(await after('history.pushState(null, "", "/orders/1")')).toBe(false)
+  expect(await after(send('/moved'))).toBe(false)
+
+  let answerFirst = (_: boolean) => {}
+  const answers = vi.fn(() => new Promise<boolean>(resolve => (answerFirst = resolve)))
+  page.answers = answers
+  await page.run('setTimeout(() => confirm("Delete all?")) && 0')
+  await vi.waitFor(() => expect(answers).toHaveBeenCalled(), 20_000)
+  await page.load(`${address}/second`)
+  let answerSecond = (_: boolean) => {}
+  page.answers = () => new Promise(resolve => (answerSecond = resolve))
+  const asked = page.run('confirm("Pay?")')
+  answerFirst(true)
+  await sleep(300)
+  answerSecond(false)
+  expect(await asked).toBe(false)
   page.destroy()
 })
 

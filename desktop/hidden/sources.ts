@@ -7,11 +7,13 @@ const mostDocuments = 20
 
 type Sources = Map<string, PageSource>
 
-/** Notes where the answers come from that a page, its frames and its workers get. */
+/** Notes where the answers come from that a page, its frames and its workers get, and whether a sent form led to it. */
 export class PageSources {
   /** By loader, as the browser names it. A page that it has kept comes back without asking anybody. */
   private readonly documents = new Map<string, Sources>()
   private shown = ''
+  /** Loaders of pages that were asked for with a form. */
+  private readonly forms = new Set<string>()
   /** Of the page that may come next. Many never take the place of the one that is there. */
   private next = { loader: '', sources: new Map() as Sources }
   /** Of frames from other sites and of workers, as long as the page has them. */
@@ -26,7 +28,21 @@ export class PageSources {
     return [...own, ...[...this.others].flatMap(sources => [...sources.values()])]
   }
 
+  /** To load the page again sends the form again. */
+  get answersForm(): boolean {
+    return this.forms.has(this.shown)
+  }
+
   async watch(session: Session, mainFrame: string): Promise<void> {
+    session.on('Network.requestWillBeSent', ({ loaderId, frameId, type, request }) => {
+      if (type !== 'Document' || frameId !== mainFrame) return
+      if (request.method === 'POST') this.forms.add(loaderId)
+      else this.forms.delete(loaderId) // a redirect has led on
+    })
+    session.on('Page.navigatedWithinDocument', ({ frameId, navigationType }) => {
+      // At an address that the page has given itself, the browser asks for it without the form.
+      if (frameId === mainFrame && navigationType === 'historyApi') this.forms.delete(this.shown)
+    })
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
       this.shown = frame.loaderId

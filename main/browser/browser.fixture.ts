@@ -4,7 +4,7 @@ import type { ApprovalRequest } from '../../shared/tools/tool'
 import { type PracticeWeb, startWeb } from '../../tests/services/web'
 import { AttachmentStore } from '../shell'
 import { BrowserTabs } from './tabs/tabs'
-import type { BrowserToolContext } from './tool/browser-call'
+import type { BrowserToolContext, SeenPage } from './tool/browser-call'
 import { runBrowserTool } from './tool/run-browser-tool'
 
 /** The tool with real tabs and the practice sites, for all tests of a file. */
@@ -43,8 +43,12 @@ export function browserForTests() {
       full: false,
       forFiles: 'Use read_file.',
     }
-    const act = (action: string, args: object = {}, more: Partial<BrowserToolContext> = {}) =>
-      runBrowserTool({ action, ...args }, { ...context, first: false, ...more })
+    const seen: SeenPage = { before: undefined, last: undefined }
+    /** One call, a step by itself. */
+    const act = (action: string, args: object = {}, more: Partial<BrowserToolContext> = {}) => {
+      seen.before = seen.last
+      return runBrowserTool({ action, ...args }, { ...context, first: false, seen, ...more })
+    }
     const isPlace = /^(\/|http:)/.test(content)
     await tab.page.load(new URL(isPlace ? content : '/article', web.address).href)
     if (!isPlace) await tab.page.run(`document.write(${JSON.stringify(`<!doctype html>${content}`)}); document.close()`)

@@ -8,6 +8,7 @@ import type { ToolFamily, ToolRun, Turn } from '../chat'
 import type { Program } from '../shell'
 import { type Nearby, pageRule } from '../web'
 import type { BrowserTabs } from './tabs/tabs'
+import type { SeenPage } from './tool/browser-call'
 import { browserToolDefinition } from './tool/definition'
 
 /** The user speaks of a website, or of something that is done on one. */
@@ -35,6 +36,8 @@ export function browserTools(
       if (!tabs.stateOf(convId) && !wanted) return null
       const vision = request.vision === true
       let calls = 0
+      let step = -1
+      let seen: SeenPage = { before: undefined, last: undefined }
       return {
         tools: [browserToolDefinition(vision)],
         guidance: { web: pageRule },
@@ -43,10 +46,12 @@ export function browserTools(
           const holder = turn.claimResource('browser')
           if (holder) return taken(call, holder)
           tabs.startWork(convId)
+          if (call.step !== step) seen = { before: seen.last, last: seen.last }
+          step = call.step
           const { runBrowserTool } = await import('./tool/run-browser-tool')
           const assertOpen = (...sources: PageSource[]) => nearby.assertOpen(sources, turn, call)
           const context = { tabs, convId, attachments, signal, card: call, assertOpen, vision, full: turn.reading.full }
-          const more = { mode: modeOf(turn), forFiles: wayToFiles(turn), first: ++calls === 1 }
+          const more = { mode: modeOf(turn), forFiles: wayToFiles(turn), first: ++calls === 1, seen }
           return { ...(await runBrowserTool(call.args, { ...context, ...more })), changed: true }
         },
       }

@@ -11,13 +11,13 @@ import {
   gridCells,
   interactiveRoles,
   isInteractive,
-  isVisible,
   pageToWrite,
   parentOf,
   roleOf,
   shownText,
   tickRoles,
   typeOf,
+  wordsIn,
 } from './elements'
 import { nameOf, wordsOn } from './names'
 import type { ElementLocation, FormFacts, PressFacts } from './records'
@@ -77,25 +77,12 @@ function boxAround(element: Element) {
   return nearest
 }
 
-/** As it is seen, also in components, with breaks between blocks. What is written on controls is none of its words. */
+/** What is written on controls is none of its words. */
 function contentsOf(box: Element, longest: number) {
-  let words = `${box.ariaLabel ?? ''}\n`
   const controls: HTMLElement[] = []
-  const read = (node: Node) => {
-    if (words.length > longest) return
-    if (node instanceof Text) words += node.data
-    if (!(node instanceof HTMLElement)) return
-    const isSlot = node instanceof HTMLSlotElement
-    if (!isSlot && !isVisible(node)) return
-    if (node !== box && isControl(node) && !isWord(node)) return void controls.push(node)
-    const isBlock = !getComputedStyle(node).display.startsWith('inline')
-    if (isBlock) words += '\n'
-    const slotted = isSlot ? node.assignedNodes() : []
-    for (const child of slotted.length > 0 ? slotted : (node.shadowRoot ?? node).childNodes) read(child)
-    if (isBlock) words += '\n'
-  }
-  read(box)
-  const lines = words.replace(/[^\S\n]+/g, ' ').replace(/\s*\n\s*/g, '\n')
+  const isOwn = (element: HTMLElement) => isControl(element) && !isWord(element)
+  const words = wordsIn(box, element => isOwn(element) && controls.push(element) > 0, longest)
+  const lines = `${box.ariaLabel ?? ''}\n${words}`.replace(/[^\S\n]+/g, ' ').replace(/\s*\n\s*/g, '\n')
   return { words: lines.trim(), controls }
 }
 

@@ -67,6 +67,31 @@ export function shownText(element: Element | null | undefined): string {
 }
 
 /**
+ * As it is seen, also in components, with breaks between blocks, and without the elements that are left out. It may end
+ * once it is longer than `longest`.
+ */
+export function wordsIn(box: Element, leavesOut: (element: HTMLElement) => boolean, longest = Infinity): string {
+  let words = ''
+  const read = (node: Node) => {
+    if (words.length > longest) return
+    if (node instanceof Text) words += node.data
+    if (node instanceof SVGSVGElement)
+      words += [...node.querySelectorAll('text')].map(text => `\n${text.textContent}`).join('')
+    if (!(node instanceof HTMLElement)) return
+    if (node instanceof HTMLBRElement) words += '\n'
+    const hasBox = !node.matches('slot, option, optgroup')
+    if ((hasBox && !isVisible(node)) || (node !== box && leavesOut(node))) return
+    const isBlock = !getComputedStyle(node).display.startsWith('inline')
+    if (isBlock) words += '\n'
+    const slotted = node instanceof HTMLSlotElement ? node.assignedNodes() : []
+    for (const child of slotted.length > 0 ? slotted : (node.shadowRoot ?? node).childNodes) read(child)
+    if (isBlock) words += '\n'
+  }
+  read(box)
+  return words
+}
+
+/**
  * What can be written on in a frame: mail services and forums keep their editors in one. Null in those of other sites,
  * and where a press on the middle of the frame would do something else.
  */

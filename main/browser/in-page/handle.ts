@@ -1,5 +1,16 @@
 import { lookUp } from '../../../shared/basics/look-up'
-import { activeElement, codeEditors, gridCells, holdsMiddleOf, pageToWrite, shownText } from './elements'
+import {
+  activeElement,
+  clip,
+  codeEditors,
+  fieldRoles,
+  gridCells,
+  holdsMiddleOf,
+  pageToWrite,
+  roleOf,
+  wordsIn,
+} from './elements'
+import { isCovered } from './locate'
 import type { PageAgent } from './records'
 import { elementOf } from './refs'
 
@@ -7,7 +18,7 @@ const ends = { top: -1e9, bottom: 1e9 }
 
 export const prepareType: PageAgent['prepareType'] = (ref, append) => {
   const named = elementOf(ref)
-  const element = named?.matches(gridCells) ? fieldOf(named) : named
+  const element = named?.matches(gridCells) ? fieldOf(named) : (named && fieldOver(named)) || named
   if (!(element instanceof HTMLElement)) return false
   if (element.matches(codeEditors)) {
     pressInEditor(append ? 'end' : 'all')
@@ -28,6 +39,13 @@ export const prepareType: PageAgent['prepareType'] = (ref, append) => {
 function fieldOf(cell: Element): Element | null {
   const field = activeElement()
   return field && (cell.contains(field) || holdsMiddleOf(field, cell)) ? field : null
+}
+
+/** A click into some fields opens a layer over them, which has a field of its own to write in. */
+function fieldOver(named: Element): Element | null {
+  const field = activeElement()
+  const isOther = field instanceof HTMLElement && !named.contains(field) && fieldRoles.has(roleOf(field))
+  return isOther && field.matches(':read-write') && isCovered(named) ? field : null
 }
 
 /** The page that has the caret: the editor's own, where that stands in a frame. */
@@ -57,6 +75,13 @@ export const paste: PageAgent['paste'] = text => {
   return !field.dispatchEvent(event) // else nobody has taken it
 }
 
+export const roomFor: PageAgent['roomFor'] = append => {
+  const field = activeElement()
+  const isText = field instanceof HTMLTextAreaElement || (field instanceof HTMLInputElement && field.type !== 'number')
+  if (!isText || field.maxLength < 0) return null
+  return field.maxLength - (append ? field.value.length : 0)
+}
+
 export const hasSelection: PageAgent['hasSelection'] = () =>
   String(writingPage().getSelection()) !== '' || activeElement()?.closest(codeEditors) != null
 
@@ -75,29 +100,35 @@ export const fill: PageAgent['fill'] = (ref, value) => {
 }
 
 export const optionFor: PageAgent['optionFor'] = (ref, value) => {
-  const list = elementOf(ref)
-  return (list instanceof HTMLSelectElement && optionIn(list, value)?.text) || null
+  const found = optionIn(elementOf(ref), value)
+  return 'why' in found ? null : found.option.text
 }
 
-function optionIn({ options }: HTMLSelectElement, value: string): HTMLOptionElement | undefined {
-  const all = [...options]
+/** Only what a person could choose. */
+function optionIn(
+  list: Element | null,
+  value: string,
+): { list: HTMLSelectElement; option: HTMLOptionElement } | { why: string } {
+  if (!(list instanceof HTMLSelectElement)) {
+    return { why: 'not a select; click it and then the option that you want' }
+  }
+  const all = [...list.options]
   const wanted = value.trim().toLowerCase()
-  return (
+  const option =
     all.find(({ value, text }) => value.toLowerCase() === wanted || text.toLowerCase() === wanted) ??
     all.find(({ text }) => text.toLowerCase().includes(wanted))
-  )
+  if (!option) {
+    const known = all.slice(0, 30).map(({ text }) => text)
+    return { why: `no such option; options: ${known.join(' | ')}` }
+  }
+  if (list.matches(':disabled')) return { why: 'the list is disabled' }
+  return option.matches(':disabled') ? { why: 'the option is disabled' } : { list, option }
 }
 
 export const choose: PageAgent['choose'] = (ref, value) => {
-  const list = elementOf(ref)
-  if (!(list instanceof HTMLSelectElement)) {
-    return { ok: false, why: 'not a select; click it and then the option that you want' }
-  }
-  const option = optionIn(list, value)
-  if (!option) {
-    const known = [...list.options].slice(0, 30).map(({ text }) => text)
-    return { ok: false, why: `no such option; options: ${known.join(' | ')}` }
-  }
+  const found = optionIn(elementOf(ref), value)
+  if ('why' in found) return { ok: false, why: found.why }
+  const { list, option } = found
   option.selected = !(list.multiple && option.selected)
   tellOfChange(list)
   const chosen = [...list.selectedOptions].map(({ text }) => text)
@@ -115,6 +146,8 @@ export const scroll: PageAgent['scroll'] = (direction, amount, ref) => {
     return element ? 'page' : 'gone'
   }
   const top = lookUp(ends, direction) ?? innerHeight * amount * (direction === 'up' ? -1 : 1)
+  // At its left, the browser may list the pages.
+  if (document.contentType === 'application/pdf') return { x: innerWidth * 0.8, y: innerHeight / 2, dy: top }
   const page = document.scrollingElement ?? document.documentElement
   const stands = page.scrollHeight <= innerHeight + 4
   const box = [page, ...scrollingBoxes()].find(one => moves(one, top))
@@ -138,5 +171,8 @@ export function scrollingBoxes(): Element[] {
     .sort((a, b) => b.clientHeight - a.clientHeight)
 }
 
-export const find: PageAgent['find'] = text =>
-  text !== '' && shownText(document.body).toLowerCase().includes(text.toLowerCase())
+export const find: PageAgent['find'] = text => {
+  const even = (words: string) => clip(words, Number.POSITIVE_INFINITY).toLowerCase()
+  const isWritten = (element: HTMLElement) => /^(textbox|searchbox)$/.test(roleOf(element)) // maybe by the model itself
+  return even(wordsIn(document.body, isWritten)).includes(even(text))
+}

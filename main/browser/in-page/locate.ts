@@ -5,6 +5,7 @@ import {
   clip,
   fieldRoles,
   gridCells,
+  hrefOf,
   interactiveRoles,
   leadsAway,
   pageToWrite,
@@ -17,7 +18,7 @@ import {
 } from './elements'
 import { longestName, nameOf } from './names'
 import type { ElementLocation, ElementPlace, Point } from './records'
-import { elementOf } from './refs'
+import { elementOf, numbered, refOf } from './refs'
 
 const markId = '__tavrin_mark'
 const markGap = 5
@@ -31,6 +32,21 @@ export function locate(ref: number): ElementLocation | null {
   const standIn = standInOf(element)
   if (!standIn || pressed === element) return { ...own, form: formFacts(pressed ?? element) }
   return { ...own, ...placeInView(standIn, standIn.matches('label') ? startOf : boxOf) }
+}
+
+export function linksTo(address: string): number[] {
+  const wanted = new URL(address)
+  const isTo = (href: string) => URL.canParse(href) && isSameStep(new URL(href), wanted)
+  return numbered()
+    .filter(link => leadsAway(link) && isTo(hrefOf(link)))
+    .map(refOf)
+}
+
+/** What stands behind a # never reaches the site, but the page that is there may act on it. */
+function isSameStep(one: URL, other: URL): boolean {
+  const asked = ({ href, hash }: URL) => href.slice(0, href.length - hash.length)
+  const isHere = asked(one) === asked(new URL(location.href))
+  return isHere ? one.href === other.href : asked(one) === asked(other)
 }
 
 /** Where to press the element, once it stands in the middle of the window. */
@@ -167,6 +183,12 @@ function coverOf(element: Element, point: Point): string {
   if (!top || isInside(top, box) || isInside(element, top)) return ''
   if (top.closest('label')?.control === element) return '' // it hands the click on
   return clip(shownText(top), 60) || clip(top.ariaLabel, 60) || top.tagName
+}
+
+/** Also one that the page has hidden, in place of which it shows another. */
+export function isCovered(element: Element): boolean {
+  const { x, y, width, height } = boxOf(element)
+  return !element.checkVisibility() || coverOf(element, { x: x + width / 2, y: y + height / 2 }) !== ''
 }
 
 function isInside(inner: Element, outer: Element): boolean {

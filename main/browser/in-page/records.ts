@@ -6,22 +6,30 @@ export interface PageAgent {
   snapshot(budget: number): PageSnapshot
   /** Scrolls the element into view. Null when it has gone. */
   locate(ref: number): ElementLocation | null
-  /** Gives it the keyboard, and selects what typing is to replace. False when it has gone. */
+  /** The numbers of all links to an address. */
+  linksTo(address: string): number[]
+  /**
+   * After a click into it: gives it the keyboard, and selects what typing is to replace. Where the click has opened
+   * another field over it, that keeps the keyboard. False when it has gone.
+   */
   prepareType(ref: number, append: boolean): boolean
+  /** How many letters what has the keyboard takes, or takes besides those that it holds. Null: as many as there are. */
+  roomFor(append: boolean): number | null
   /** Hands a text to an editor that takes no typed one as it is. False where it is to be typed. */
   paste(text: string): boolean
   hasSelection(): boolean
   /** Gives a field with a picker a whole value. False when it isn't one for this field, or there is no such field. */
   fill(ref: number, value: string): boolean
-  /** What `choose` would choose. Null when there is no such option. */
+  /** What `choose` would choose. Null when there is no such option, or nobody could choose it. */
   optionFor(ref: number, value: string): string | null
   /** In a list of which several can be chosen, it adds the option or takes it away, and tells all that are chosen. */
   choose(ref: number, value: string): { ok: true; text: string; chosen?: string[] } | { ok: false; why: string }
   /**
    * By a part of the window's height, or, with a number other than 0, to that element. Tells what has moved: where the
-   * page is at its end, a box in it may still go on.
+   * page is at its end, a box in it may still go on. A PDF only the mouse wheel moves: tells where and how far to turn it.
    */
-  scroll(direction: string, amount: number, ref: number): 'page' | 'box' | 'nothing' | 'gone'
+  scroll(direction: string, amount: number, ref: number): 'page' | 'box' | 'nothing' | 'gone' | (Point & { dy: number })
+  /** Whether the words can be read on the page, whatever blanks and breaks stand between them. */
   find(text: string): boolean
   focused(): ElementLocation | null
   /** An element by its number, or the place under a title by its words. Null when it can't be seen now. */

@@ -8,6 +8,9 @@ export function refOf(element: HTMLElement): number {
   return ref
 }
 
+/** All that have a number, and are still there. */
+export const numbered = (): HTMLElement[] => elements.flatMap((_, i) => elementOf(i + 1) ?? [])
+
 /** Null once it has left the page. */
 export function elementOf(ref: number): HTMLElement | null {
   const element = elements[ref - 1]?.deref()

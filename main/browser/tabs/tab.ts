@@ -1,11 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { HiddenPage, PageSource, Picture } from '../../../desktop'
 import { lookUp } from '../../../shared/basics/look-up'
-import type { BrowserTabState } from '../../../shared/browser'
+import type { BrowserQuestion, BrowserTabState } from '../../../shared/browser'
 import { within } from '../../../shared/pacing/within'
 import type { Point } from '../in-page/records'
 import { normalizeAddress } from './address'
-import { UserQuestions } from './user-questions'
+import { type Answer, UserQuestions } from './user-questions'
 
 /** What a page tried since the model last heard of it. */
 export interface PageEvents {
@@ -24,26 +24,35 @@ const longestDialog = 300
 const answersWithinMs = 10_000
 const arrivesWithinMs = 30_000
 const longestHoldMs = 15 * 60_000
+/** The user may come back tomorrow to what they are asked. */
+export const longestQuestionMs = 24 * 3600_000
 
 /** What the browser says when another page took the place of the one that was asked. That one can be asked as well. */
 const gaveWay = /target navigated|cannot find context/i
 
-const controls: Record<string, (page: HiddenPage) => unknown> = {
-  back: page => page.back(),
-  forward: page => page.forward(),
-  reload: page => page.reload(),
-  stop: page => page.stop(),
+const controls: Record<string, (tab: BrowserTab) => unknown> = {
+  back: ({ page }) => page.back(),
+  forward: ({ page }) => page.forward(),
+  reload: tab => tab.reload(),
+  stop: ({ page }) => page.stop(),
 }
+
+/** Asks the user on the card of a call. */
+type AskOnCard = (question: string) => Promise<Answer>
 
 /** The web page of one conversation. The model works in it, unless the user holds it. */
 export class BrowserTab {
   held = false
-  /** What the user answers themselves. */
+  /** Another one for each page that comes. */
+  document = Symbol('page')
+  /** What the user answers in the panel. */
   readonly questions = new UserQuestions(() => this.changed(this.state))
-  /** Asks the user what the page wants to have confirmed by a step of the model. */
-  confirm: ((question: string) => Promise<boolean>) | undefined
-  /** While the user is asked, the page stands still. */
-  private confirming: Promise<boolean | string> | undefined
+  /** Of the model's call, or of the next one between two. Undefined: no turn works in the tab. */
+  private card: AskOnCard | 'next' | undefined
+  /** What the page has asked. It stands still until that is answered. */
+  private asked: Promise<Answer> | undefined
+  /** Somebody else is there to answer. */
+  private decideAgain = () => {}
   /** What the user is asked to do while holding it. */
   private ask: string | undefined
   private readonly waiters = new Set<() => void>()
@@ -54,20 +63,29 @@ export class BrowserTab {
     readonly page: HiddenPage,
     private readonly changed: (state: BrowserTabState) => void,
   ) {
+    page.on('navigated', ({ withinPage }) => {
+      if (withinPage) return
+      this.document = Symbol('page')
+      this.questions.answer(null) // it was about the page before
+    })
     for (const name of ['loadingChanged', 'titleChanged', 'navigated', 'historyChanged'] as const) {
       page.on(name, () => changed(this.state))
     }
-    page.answers = async question => {
-      const asksModel = /^(?:confirm|prompt)$/.test(question.kind) && !this.held
-      const answer = this.questions.ask(question) ?? (asksModel && this.confirm?.(question.text))
-      if (!answer) return true
-      this.confirming = answer.finally(() => (this.confirming = undefined))
-      return this.confirming
+    page.answers = async (question, left) => {
+      left.addEventListener('abort', () => {
+        this.questions.answer(null)
+        this.decideAgain()
+      })
+      this.asked = this.answerTo(question, left).catch(() => null) // the task was stopped
+      const answer = await this.asked
+      this.asked = undefined
+      const { kind, text } = question
+      if (kind !== 'beforeunload') this.note('dialogs', `${kind}: ${text.slice(0, longestDialog)} (${told(answer)})`)
+      return answer ?? false
     }
-    page.on('pressed', () => this.questions.pressed())
-    page.on('dialog', ({ kind, text, accepted }) => {
-      const answer = accepted ? 'answered OK' : 'answered Cancel, as the user did not allow it'
-      this.note('dialogs', `${kind}: ${text.slice(0, longestDialog)} (${answer})`)
+    page.on('pressed', () => {
+      this.questions.pressed()
+      this.decideAgain()
     })
     page.on('downloadRefused', ({ name, address }) => this.note('blocked', name || address))
     page.on('filesRefused', () => {
@@ -105,8 +123,33 @@ export class BrowserTab {
     this.questions.pressed() // "Leave page?" is for them, too
     const control = lookUp(controls, what)
     const address = normalizeAddress(what)
-    const going = control ? control(this.page) : address && this.page.load(address)
+    const going = control ? control(this) : address && this.page.load(address)
     Promise.resolve(going).catch(() => {})
+  }
+
+  /** What a form has ordered would be ordered again. */
+  async reload(): Promise<void> {
+    const isWanted = !this.page.answersForm || (await this.answerTo({ kind: 'resend', text: '' }))
+    if (isWanted) await this.page.reload()
+  }
+
+  /** A call of the model begins. What the page has asked before it comes first. */
+  async startCall(card: AskOnCard, signal: AbortSignal): Promise<void> {
+    this.card = card
+    this.questions.modelActs()
+    this.decideAgain()
+    if (this.asked) await within(longestQuestionMs, this.asked, () => {}, signal)
+  }
+
+  /** Its card asks nothing more. A call that was cut off may end only after the next has begun. */
+  endCall(card: AskOnCard): void {
+    if (this.card === card) this.card = 'next'
+  }
+
+  /** No further call comes. */
+  endWork(): void {
+    this.card = undefined
+    this.decideAgain()
   }
 
   /** Resolves as soon as the page begins to arrive: some never finish. */
@@ -175,6 +218,10 @@ export class BrowserTab {
     await press('up', 1, 0)
   }
 
+  turnWheel(turn: Point & { dy: number }): Promise<void> {
+    return this.answered(() => this.page.mouse({ type: 'wheel', ...turn }))
+  }
+
   pressKey(name: string): Promise<void> {
     return this.answered(() => this.page.key(name))
   }
@@ -198,6 +245,7 @@ export class BrowserTab {
   hold(ask?: string): void {
     this.held = true
     this.ask = ask
+    this.decideAgain()
     this.changed(this.state)
   }
 
@@ -229,6 +277,24 @@ export class BrowserTab {
     this.handBack()
   }
 
+  /**
+   * Who answers what the page asks: in the panel the user, after a press of their own or when they have taken the page
+   * over; else on the card of the model's call or, between two, of the next. Null where nobody is there.
+   */
+  private async answerTo(question: BrowserQuestion, left?: AbortSignal): Promise<Answer> {
+    const { kind, text } = question
+    if (left?.aborted) return null
+    const needsLeave = kind === 'confirm' || kind === 'prompt'
+    const isForPanel = kind === 'resend' || this.questions.areExpected || (this.held && needsLeave)
+    if (isForPanel) return this.questions.ask(question)
+    if (!needsLeave) return true
+    if (this.card !== 'next') return this.card?.(text) ?? null
+    await new Promise<void>(resolve => {
+      this.decideAgain = resolve
+    })
+    return this.answerTo(question, left)
+  }
+
   private note(kind: 'blocked' | 'dialogs', text: string): void {
     if (this.events[kind].length < mostEvents) this.events[kind].push(text)
   }
@@ -240,11 +306,13 @@ export class BrowserTab {
     const silent = () => {
       throw new Error('the page did not answer (it may be showing a dialog)')
     }
-    try {
-      return await within(answersWithinMs, answer, async () => {
-        await (this.confirming ?? silent())
-        return within(answersWithinMs, answer, silent)
+    const patiently = async (): Promise<T> =>
+      within(answersWithinMs, answer, async () => {
+        await (this.asked ?? silent())
+        return patiently()
       })
+    try {
+      return await patiently()
     } catch (error) {
       this.assertThere()
       throw error
@@ -254,4 +322,10 @@ export class BrowserTab {
   private assertThere(): void {
     if (this.page.destroyed) throw new Error('the page is gone')
   }
+}
+
+/** For the model. */
+function told(answer: Answer): string {
+  if (answer === null) return 'answered Cancel before the user had decided'
+  return answer === false ? 'answered Cancel, as the user did not allow it' : 'answered OK'
 }

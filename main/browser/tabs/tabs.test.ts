@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import type { PageQuestion } from '../../../desktop'
 import { type FakePage, FakePlatform } from '../../../desktop/fake'
 import { normalizeAddress } from './address'
 import { BrowserTabs } from './tabs'
@@ -64,6 +65,53 @@ test('beyond six, the tab unused for longest rests, and comes back with its page
   expect(tabs.stateOf('b')).toMatchObject({ url: 'https://b.test/', pageId: '' })
   expect((await tabs.open('b')).state.url).toBe('https://b.test/')
   expect(open()).toEqual(['shown', 'held', 'working', 'a', 'b', 'd'])
+})
+
+test('what a page asks, the user answers: on the card of a call, of the next one, or in the panel once the page is theirs', async () => {
+  const { tabs } = await start()
+  const tab = await tabs.open('a')
+  const { signal } = new AbortController()
+  const asks = (kind: PageQuestion['kind'] = 'confirm') => tab.page.answers?.({ kind, text: 'All?' }, signal)
+  expect([await asks('alert'), await asks('beforeunload'), await asks()]).toEqual([true, true, false])
+  expect(tab.takePageEvents().dialogs).toEqual([
+    'alert: All? (answered OK)',
+    'confirm: All? (answered Cancel before the user had decided)',
+  ])
+  const [yes, no] = [async () => true, async () => false]
+  await tab.startCall(yes, signal)
+  expect(await asks()).toBe(true)
+  tab.endCall(yes)
+  const late = asks()
+  await tab.startCall(no, signal)
+  expect(await late).toBe(false)
+  expect(tab.takePageEvents().dialogs.at(-1)).toMatch(/as the user did not allow it/)
+  tab.endCall(yes) // cut off long ago, it ends only now
+  expect(await asks()).toBe(false)
+  tab.endCall(no)
+  const taken = asks()
+  tab.hold()
+  await vi.waitFor(() => expect(tab.state.question?.text).toBe('All?'))
+  tab.questions.answer(true)
+  expect(await taken).toBe(true)
+  tab.handBack()
+  const last = asks()
+  tabs.endWork('a')
+  expect(await last).toBe(false)
+})
+
+test('what came after a sent form is loaded again only when the user wants to send it again', async () => {
+  const tab = await (await start()).tabs.open('a')
+  const page = tab.page as FakePage
+  tab.go('reload')
+  await vi.waitFor(() => expect(page.actions).toEqual(['reload']))
+  page.answersForm = true
+  for (const answer of [false, true]) {
+    tab.go('reload')
+    expect([tab.state.question?.kind, page.actions.length]).toEqual(['resend', 1])
+    tab.questions.answer(answer)
+    await new Promise(setImmediate)
+  }
+  expect(page.actions).toEqual(['reload', 'reload'])
 })
 
 test('a stop ends the wait for the user, and a quarter of an hour also the hold', async () => {

@@ -66,8 +66,7 @@ export class BrowserTabs {
 
   endWork(convId: string): void {
     this.busy.delete(convId)
-    const tab = this.tabs.get(convId)
-    if (tab) tab.confirm = undefined
+    this.tabs.get(convId)?.endWork()
     this.makeRoom()
   }
 

@@ -1,9 +1,9 @@
-import type { PageQuestion } from '../../../desktop'
 import type { BrowserQuestion } from '../../../shared/browser'
 
-type Answer = boolean | string
+/** Null: nobody has answered. */
+export type Answer = boolean | string | null
 
-/** What a page asks after the user's own press in it. They answer it, as in any browser. */
+/** What is asked in the panel, above the page. The user answers it there, as in any browser. */
 export class UserQuestions {
   /** Somebody looks at the page. */
   watched = false
@@ -18,6 +18,11 @@ export class UserQuestions {
 
   constructor(private readonly changed: () => void) {}
 
+  /** What the page asks now follows from the user's own press, and they look. */
+  get areExpected(): boolean {
+    return this.isUsers && this.watched
+  }
+
   pressed(): void {
     Object.assign(this, { isUsers: true, asked: 0, enough: false })
   }
@@ -25,13 +30,12 @@ export class UserQuestions {
   /** A step of the model begins. It doesn't wait for what nobody sees. */
   modelActs(): void {
     this.isUsers = false
-    if (!this.watched) this.answer(false)
+    if (!this.watched) this.answer(null)
   }
 
-  /** Null: what follows is not the user's doing, or they don't look. */
-  ask(question: PageQuestion): Promise<Answer> | null {
-    if (!this.isUsers || !this.watched) return null
+  ask(question: BrowserQuestion): Promise<Answer> {
     if (this.enough) return Promise.resolve(question.kind === 'beforeunload')
+    this.answer(null)
     this.open = { ...question, ...(this.asked++ > 0 && { again: true }) }
     this.changed()
     return new Promise(resolve => {

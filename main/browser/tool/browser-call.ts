@@ -25,6 +25,15 @@ export interface BrowserToolContext {
   forFiles: string
   /** The first call of its turn, which brings the browser into view. */
   first: boolean
+  seen: SeenPage
+}
+
+/** Pages by `BrowserTab.document`. */
+export interface SeenPage {
+  /** What the model had before its eyes when it wrote the call. Only there do its numbers mean anything. */
+  before: symbol | undefined
+  /** What it is shown last. */
+  last: symbol | undefined
 }
 
 /** What an action adds to its card. */

@@ -13,7 +13,7 @@ import { isSame, type Kind, needsSubmitConfirmation, type Submission, type Told 
 /** The part of the page that the question shows, in the page's own pixels. */
 const cutOut = { width: 560, height: 320 }
 
-const longestPurpose = 300
+const longestDetail = 300
 
 /** Scheduled tasks keep these. */
 const scopes: Record<Kind, (site: string) => { scope: string; once?: true }> = {
@@ -27,6 +27,8 @@ export interface Step<Place> {
   place: Place
   title: string
   asks: Submission | null
+  /** Where it is done, if not on the page. */
+  address?: string
 }
 
 export function pressing<Place extends ElementLocation>(
@@ -50,15 +52,28 @@ export async function allowed<Place extends ElementPlace | null>(
   look: () => Promise<Step<Place>>,
   done = '',
 ): Promise<Place> {
-  const { place, title, asks } = await look()
+  const { place, title, asks, address } = await look()
   if (!asks) return place
-  if (!(await askOnPage(call, title, place, asks))) {
+  if (!(await askOnPage(call, title, place, asks, address))) {
     throw new ActionFailure(`${done}the user did not allow this step.`, translate('你没有同意'), true)
   }
   const now = await look()
   if (now.asks && isSame(now.asks, asks)) return now.place
   const advice = 'so this step was not done: look at the page again'
   throw new ActionFailure(`${done}the page changed while the user was asked, ${advice}.`, translate('页面变了'))
+}
+
+/** An address can do what a press does. That of a link on the page is judged as a click on it. */
+export async function opening(call: BrowserCall, address: string): Promise<Step<ElementPlace | null>> {
+  const { tab, told } = call
+  const links = await askPage(tab, 'linksTo', address).catch(() => []) // a page that hangs is to be left
+  for (const ref of links) {
+    const link = await askPage(tab, 'locate', ref)
+    const click = link && pressing(call, link, false, told)
+    if (click?.asks) return click
+  }
+  const asks = told && told !== 'nothing' ? { kind: told, what: address, question: '' } : null
+  return { place: null, title: translate('打开 {0}', siteOf(address)), asks, address }
 }
 
 /** A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. */
@@ -73,16 +88,17 @@ async function askOnPage(
   title: string,
   place: ElementPlace | null,
   { kind, question = '' }: Pick<Submission, 'kind'> & Partial<Submission>,
+  address?: string,
 ): Promise<boolean> {
   const shot = place && (await browserApprovalShot(tab, place).catch(() => null)) // the question stands without it
   const stored = shot && (await attachments.saveAttachment('browser-ask.jpg', shot).catch(() => null))
-  const site = siteOf(tab.state.url)
-  const purpose = ellipsize(asText(args.message).trim(), longestPurpose)
+  const site = siteOf(address ?? tab.state.url)
+  const purpose = ellipsize(asText(args.message).trim(), longestDetail)
   const allowed = await card.approve({
     risk: 'browser',
     kind,
     title,
-    detail: [site, tab.state.title].filter(Boolean).join(' · '),
+    detail: address ? ellipsize(address, longestDetail) : [site, tab.state.title].filter(Boolean).join(' · '),
     site,
     ...(question && { words: question }),
     ...(purpose && { purpose }),

@@ -82,7 +82,7 @@ export const type: Action = async call => {
   else {
     const written = await focusField(call, field)
     // A line break in a box of one line would submit its form unasked.
-    if (text) await write(tab, written.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
+    if (text) await write(call, written.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
     // With nothing selected, the key would take away the last choice of a field that holds several.
     else if (clears && (await askPage(tab, 'hasSelection'))) await tab.pressKey('Backspace')
   }
@@ -96,7 +96,12 @@ export const type: Action = async call => {
   return `${typed} and pressed Enter.`
 }
 
-async function write(tab: BrowserCall['tab'], text: string): Promise<void> {
+async function write({ tab, args }: BrowserCall, text: string): Promise<void> {
+  const room = (await askPage(tab, 'roomFor', args.append === true)) ?? text.length
+  if (text.length > room) {
+    const why = `the text has ${text.length} letters, and there is room for ${Math.max(0, room)}`
+    throw new ActionFailure(`nothing was typed into [${refIn(args)}]: ${why}.`, translate('文字太长，放不下'))
+  }
   if (!(await askPage(tab, 'paste', text))) await tab.insertText(text)
 }
 

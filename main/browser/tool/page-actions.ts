@@ -4,10 +4,12 @@ import { asText, clamp, ellipsize } from '../../../shared/basics/values'
 import { translate } from '../../../shared/texts/translate'
 import { normalizeAddress } from '../tabs/address'
 import { type Action, ActionFailure, type BrowserCall } from './browser-call'
+import { allowed, opening } from './confirm-submit'
 import { missing, refIn } from './element-actions'
 import { askPage } from './page-agent'
 
-export const open: Action = async ({ tab, args, signal, forFiles, assertOpen, show }) => {
+export const open: Action = async call => {
+  const { tab, args, signal, forFiles, assertOpen, show } = call
   const typed = asText(args.url)
   const url = normalizeAddress(typed)
   if (!url || !URL.canParse(url)) {
@@ -15,6 +17,7 @@ export const open: Action = async ({ tab, args, signal, forFiles, assertOpen, sh
     throw new ActionFailure(`"${typed}" is not a web address. ${advice}`.trim(), translate('地址不对'))
   }
   show({ url })
+  await allowed(call, () => opening(call, url))
   await assertOpen({ address: url })
   await tab.load(url)
   await tab.waitForPageLoad(signal)
@@ -36,8 +39,11 @@ export const scroll: Action = async ({ tab, args, signal, show }) => {
   show({ text: asText(args.direction) })
   const moved = await askPage(tab, 'scroll', direction, 0.8, ref)
   if (moved === 'gone') throw missing(args, '')
+  const isPdf = typeof moved === 'object'
+  if (isPdf) await tab.turnWheel(moved)
   await sleep(350, null, { signal }) // pages load more as they are scrolled
   if (ref) return `Scrolled [${ref}] into view.`
+  if (isPdf) return 'Turned the mouse wheel over the PDF: a screenshot shows where it is.'
   if (moved === 'nothing') return 'Nothing moved: there is no more to see in that direction.'
   return moved === 'box' ? `The page is at its end: scrolled a box in it ${direction}.` : `Scrolled ${direction}.`
 }

@@ -5,11 +5,10 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
 import { Refusal } from '../../../shared/tools/tool-failure'
 import { log } from '../../shell'
-import type { BrowserTab } from '../tabs/tab'
-import { type Action, ActionFailure, type BrowserToolContext, type CardFacts } from './browser-call'
+import { type Action, ActionFailure, type BrowserCall, type BrowserToolContext, type CardFacts } from './browser-call'
 import { confirmForPage } from './confirm-submit'
 import { type BrowserAction, browserActions, effects } from './definition'
-import { click, press, select, type } from './element-actions'
+import { click, press, refIn, select, type } from './element-actions'
 import { askUser, open, screenshot, scroll, travel, wait } from './page-actions'
 import { browserPageResult } from './page-result'
 
@@ -30,6 +29,9 @@ const actions: Record<BrowserAction, Action> = {
 
 /** All others look at the page that is there. */
 const leaves = new Set<BrowserAction>(['open', 'back', 'forward', 'ask_user'])
+
+/** On an element that `ref` names. */
+const usesNumbers = new Set<BrowserAction>(['click', 'type', 'select', 'scroll'])
 
 /** What the browser calls a page that didn't come. */
 const networkFailure = /^ERR_/
@@ -53,9 +55,8 @@ export async function runBrowserTool(args: Record<string, unknown>, context: Bro
   if (does && !said) {
     return failed(`Error: "does" is one of ${Object.keys(effects).join(', ')}.`, translate('参数格式有误'))
   }
-  let tab: BrowserTab | undefined
   try {
-    tab = await tabs.open(convId)
+    const tab = await tabs.open(convId)
     if (context.first) tabs.reveal(convId)
     if (tab.held && action !== 'ask_user') {
       show({ held: true })
@@ -64,20 +65,50 @@ export async function runBrowserTool(args: Record<string, unknown>, context: Bro
     }
     const told = said === 'send' && context.mode === 'full' ? undefined : said
     const call = { ...context, tab, args, told, show }
-    tab.confirm = question => confirmForPage(call, question)
-    tab.questions.modelActs()
-    const assertOpen = () => context.assertOpen(...call.tab.sources)
-    if (!leaves.has(action)) await assertOpen() // even what fails tells of the page
-    const done = await actions[action](call)
+    return await askingFor(call, () => act(call, action, meta))
+  } catch (error) {
+    const { message, summary, denied } = failureOf(error, action, signal)
+    return { ...failed(`Error: ${message}`, summary), ...(denied && { denied }) }
+  }
+}
+
+/** Meanwhile, the card of the call asks the user what the page wants to know. */
+async function askingFor<Result>(call: BrowserCall, work: () => Promise<Result>): Promise<Result> {
+  let asked: Promise<unknown> | undefined
+  const ask = (question: string) => {
+    const answer = confirmForPage(call, question)
+    asked = answer.catch(() => {}) // the task was stopped
+    return answer
+  }
+  try {
+    await call.tab.startCall(ask, call.signal)
+    return await work()
+  } finally {
+    call.tab.endCall(ask)
+    await asked // a question on a card that has ended would stay there
+  }
+}
+
+async function act(call: BrowserCall, action: BrowserAction, meta: BrowserToolMeta): Promise<ToolResult> {
+  const { tab, args, signal, seen } = call
+  const assertOpen = () => call.assertOpen(...tab.sources)
+  if (!leaves.has(action)) await assertOpen() // even what fails tells of the page
+  if (usesNumbers.has(action) && refIn(args) && tab.document !== seen.before) {
+    throw new ActionFailure(
+      `[${refIn(args)}] was on a page that has gone, so nothing was done: look at the page that is there now, and use its numbers in your next step.`,
+      translate('页面变了'),
+    )
+  }
+  const done = await actions[action](call)
+  try {
     await assertOpen() // links and redirects lead anywhere
     const result = await browserPageResult(call, done, meta)
     await assertOpen() // also while the page was read
     return result
   } catch (error) {
-    const { message, summary, denied } = failureOf(error, action, signal)
-    return { ...failed(`Error: ${message}`, summary), ...(denied && { denied }) }
-  } finally {
-    if (tab) tab.confirm = async () => false // what comes later can't be asked any more
+    // What was done stays done: else the model would do it again.
+    const { message } = failureOf(error, action, signal)
+    return { ok: true, text: `${done}\nThe page that is there now can't be read: ${message}`, meta }
   }
 }
 

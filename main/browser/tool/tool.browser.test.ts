@@ -232,6 +232,27 @@ describe.concurrent('sending and paying', () => {
     }
   })
 
+  test('nor does opening an address: that of a link is judged as a click on it, any other by what the model says', async () => {
+    const { act, approve, web } =
+      await visit(`<a href="/article?now=1">Delete my account</a><a href="/article?a">More</a>
+      <x-part><template shadowrootmode="open"><a href="/shop/paid?to=me">Pay 9 €</a></template></x-part>`)
+    approve.mockResolvedValue(false)
+    for (const [path, asked] of [
+      ['/article?now=1#top', { kind: 'delete', title: '在网页上点「Delete my account」' }],
+      ['/shop/paid?to=me', { kind: 'pay', once: true }],
+    ] as const) {
+      expect((await act('open', { url: web.address + path, does: 'nothing' })).denied).toBe(true)
+      expect(approve.mock.lastCall?.[0]).toMatchObject(asked)
+    }
+    const elsewhere = 'http://shop.test/order?lamp=1'
+    expect((await act('open', { url: elsewhere, does: 'pays' })).denied).toBe(true)
+    expect(approve.mock.lastCall?.[0]).toMatchObject({ kind: 'pay', site: 'shop.test', detail: elsewhere })
+    expect(web.requests.join()).not.toMatch(/now=1|to=me/)
+    approve.mockClear()
+    expect((await act('open', { url: `${web.address}/article?delete=all` })).ok).toBe(true)
+    expect(approve).not.toHaveBeenCalled()
+  })
+
   test('nor does a choice that deletes, or a key that does so outside a text', async () => {
     const { tab, act, approve } =
       await visit(`<script>gone = 0; onkeydown = event => event.key === 'Delete' && gone++</script>
@@ -267,6 +288,34 @@ describe.concurrent('typing', () => {
     const { text } = await act('snapshot')
     const newer = Array.from({ length: 4 }, () => 'value="newer"')
     expect(text.match(/value=".*"/g)).toEqual([`value="${long}!"`, 'value="新 行"', ...newer])
+  })
+
+  test('what is too long for its field stays out of it, and so does what nobody could choose', async () => {
+    const { act } = await visit(`<input maxlength="8" value="AB"><input type="number" maxlength="1"><select><option>S
+      <option disabled>M<optgroup disabled><option>L</select><select disabled><option>Red<option>Blue</select>`)
+    for (const [args, answer] of [
+      [{ ref: 1, text: 'ABCDEFGHI' }, /^Error: .* room for 8\.$/],
+      [{ ref: 1, text: 'CDEFGHI', append: true }, /^Error: .* room for 6\.$/],
+      [{ ref: 1, text: 'CDEFGH', append: true }, /^Typed .*value="ABCDEFGH"/s],
+      [{ ref: 2, text: '123' }, /^Typed .*value="123"/s],
+    ] as const) {
+      expect((await act('type', args)).text).toMatch(answer)
+    }
+    for (const [ref, value] of [
+      [3, 'M'],
+      [3, 'L'],
+      [4, 'Blue'],
+    ] as const) {
+      expect((await act('select', { ref, value })).text).toMatch(/^Error: .* is disabled\.$/)
+    }
+  })
+
+  test('goes into the search box of a layer that the click has opened over the field', async () => {
+    const { act } = await visit(`<input aria-label="From" onclick="layer.hidden = false; stations.focus()">
+      <div id="layer" hidden style="position: fixed; inset: 0"><input id="stations" value="old"></div>
+      <input aria-label="To" onclick="stations.focus()">`)
+    expect((await act('type', { ref: 2, text: 'Ulm' })).text).toMatch(/"To" value="Ulm"/)
+    expect((await act('type', { ref: 1, text: 'Köln' })).text).toMatch(/"From" value="".* value="Köln" \(focused\)/s)
   })
 
   test('an empty text clears a field, and no text leaves it as it is', async () => {
@@ -380,6 +429,18 @@ describe.concurrent('finding its way', () => {
     }
   })
 
+  test('numbers mean the page that the model had seen before its step', async () => {
+    const { tab, act, web } = await visit('<a href="/shop/found?q=">Lamps</a><input><input><button>Stay</button>')
+    const seen = { before: tab.document, last: tab.document } // for all calls of one step
+    for (const ref of [2, 3]) expect((await act('type', { ref, text: 'a' }, { seen })).ok).toBe(true)
+    expect((await act('click', { ref: 1 }, { seen })).text).toMatch(/\[3\] link "Glass reading lamp"/)
+    expect((await act('click', { ref: 3 }, { seen })).text).toMatch(/^Error: \[3\] was on a page that has gone/)
+    expect((await act('scroll', {}, { seen })).ok).toBe(true)
+    expect(web.requests.join()).not.toContain('Glass')
+    await act('snapshot')
+    expect((await act('click', { ref: 3 })).text).toMatch(/# Glass reading lamp/)
+  })
+
   test('the first page has none before it; new windows open in the tab', async () => {
     const { act, web } = await visit('<a href="/shop" target="_blank">Shop</a>')
     expect((await act('back')).text).toBe('Error: there is no page to go back to.')
@@ -395,7 +456,12 @@ describe.concurrent('finding its way', () => {
     const assertOpen = async ({ address, from }: PageSource = { address: '' }) => {
       if (address === other.address && from === '127.0.0.1') throw new Refusal('你没有同意', 'not allowed', true)
     }
-    expect(await act('click', { ref: 1 }, { assertOpen })).toMatchObject({ denied: true, text: 'Error: not allowed' })
+    const clicked = await act('click', { ref: 1 }, { assertOpen })
+    expect(clicked).toMatchObject({
+      ok: true,
+      text: expect.stringMatching(/^Clicked \[1\] link "Go on"\.\n.* not allowed$/),
+    })
+    expect('denied' in clicked || 'error' in clicked.meta).toBe(false)
     expect(await act('snapshot', {}, { assertOpen })).toMatchObject({ denied: true })
     expect(await act('back', {}, { assertOpen })).toMatchObject({ ok: true }) // kept by the browser, it asks nobody again
   })
@@ -410,6 +476,16 @@ describe.concurrent('finding its way', () => {
     const { act } = await visit('/late')
     expect((await act('wait', { text: 'late NEWS', seconds: 20 })).text).toMatch(/is on the page now.*# Late news/s)
     expect((await act('wait', { text: 'Snow', seconds: 0.2 })).text).toMatch(/^"Snow" did not appear within 1 s\./)
+  })
+
+  test('finds words whatever blanks stand between them, also in components, but not what was typed', async () => {
+    const { act } =
+      await visit(`<p>Lamp 12&nbsp;€</p><p>Rug 7<br>€ now</p><select><option>Oak</select><input value="Ash">
+      <x-price><template shadowrootmode="open">Only <b><slot></slot></b> €</template>99</x-price><p contenteditable>Elm</p>`)
+    const found = async (text: string) => / is on the page now/.test((await act('wait', { text, seconds: 0.5 })).text)
+    for (const text of ['lamp 12 €', '7 € now', 'Only 99 €', 'Oak'])
+      expect([text, await found(text)]).toEqual([text, true])
+    for (const text of ['Ash', 'Elm']) expect([text, await found(text)]).toEqual([text, false])
   })
 
   test('only a model that sees is shown the screenshot', async () => {

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 import { siteOf } from '../../../shared/basics/addresses'
+import { lookUp } from '../../../shared/basics/look-up'
 import type { BrowserQuestion, BrowserTabState } from '../../../shared/browser'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
@@ -7,7 +8,13 @@ import { TextInput } from '../../kit/forms/TextInput'
 import { byOnePress } from '../../kit/one-press'
 import { ipcClient } from '../../state'
 
-/** What the page asks after the user's press. It stands still until they have answered. */
+/** How the browser's own questions are put. All others are the page's. */
+const ownQuestions = {
+  beforeunload: { words: '离开这个网页？在上面填写的内容可能不会保存', no: '留在这里', yes: '离开' },
+  resend: { words: '重新提交表单？下过的单、付过的款可能会重复', no: '取消', yes: '重新提交' },
+}
+
+/** What is asked after the user's press. The page stands still until they have answered. */
 export function PageQuestion({ tab: { convId, url }, question }: { tab: BrowserTabState; question: BrowserQuestion }) {
   const { kind, text, offered = '', again } = question
   const box = useRef<HTMLDivElement>(null)
@@ -15,7 +22,7 @@ export function PageQuestion({ tab: { convId, url }, question }: { tab: BrowserT
   const [written, setWritten] = useState(offered)
   const answer = (given: boolean | string, enough = false) => void ipcClient.browserAnswer(convId, given, enough)
   const accept = () => answer(kind === 'prompt' ? written : true)
-  const leaves = kind === 'beforeunload'
+  const own = lookUp(ownQuestions, kind)
 
   // Their keys went to the page. Elsewhere, they may be writing. At once, as they may type on.
   useLayoutEffect(() => {
@@ -40,7 +47,7 @@ export function PageQuestion({ tab: { convId, url }, question }: { tab: BrowserT
     >
       <p id={words}>
         <b>{siteOf(url)}</b>
-        <span>{leaves ? translate('离开这个网页？在上面填写的内容可能不会保存') : text}</span>
+        <span>{own ? translate(own.words) : text}</span>
       </p>
       {kind === 'prompt' && (
         <TextInput
@@ -58,11 +65,11 @@ export function PageQuestion({ tab: { convId, url }, question }: { tab: BrowserT
       )}
       {kind !== 'alert' && (
         <Button size="sm" onClick={byOnePress(() => answer(false))}>
-          {translate(leaves ? '留在这里' : '取消')}
+          {translate(own?.no ?? '取消')}
         </Button>
       )}
       <Button variant="primary" size="sm" onClick={byOnePress(accept)}>
-        {translate(leaves ? '离开' : '确定')}
+        {translate(own?.yes ?? '确定')}
       </Button>
     </div>
   )
