@@ -67,6 +67,8 @@ export function continuedWith(history: ProviderMessage[], text: string): Provide
 const cutOff = 'This call was cut off: it may or may not have taken effect. Check before you repeat it.'
 
 const paidFor: Partial<Record<ToolName, string>> = {
+  agent:
+    'This call was cut off. What the sub-agent has done so far is kept: send_message to its name or description to have it go on from there; task_output tells how far it is. Start another only if there is none.',
   generate_video:
     "This call was cut off. What the video service had taken by then goes on in its card: don't call generate_video again for it.",
   generate_image:

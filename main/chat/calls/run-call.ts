@@ -1,12 +1,14 @@
 import { lookUp } from '../../../shared/basics/look-up'
 import { fieldsOf, jsonIn, messageOf } from '../../../shared/basics/values'
+import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import type { ApprovalRequest, FunctionTool, ToolCall, ToolDeclaration, ToolResult } from '../../../shared/tools/tool'
 import { isComputerTool, onlyLooks, toolFacts } from '../../../shared/tools/tool-facts'
 import { failedCall } from '../../../shared/tools/tool-failure'
 import { parseToolArguments } from '../../models'
-import { log } from '../../shell'
+import { fillMissingToolResults, log } from '../../shell'
 import { toolCard } from '../state/call-cards'
+import { foldOldToolResults } from '../state/folding'
 import { untilStopped } from '../state/patience'
 import type { RunningTurn } from '../state/running-turn'
 import { howToLeavePlanMode } from '../state/turn-texts'
@@ -21,7 +23,7 @@ import { bringIn, mayUse, offersTool } from './tool-offers'
  */
 export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: boolean): Promise<ToolResult> {
   const { id, name, arguments: args } = call
-  const isRepeat = !turn.repeats.allows(call, turn.messages)
+  const isRepeat = !turn.repeats.allows(call, () => messagesNext(turn))
   turn.calledTools.add(name)
   turn.measureLimits()
   turn.emit({ type: 'tool_start', id, name, args })
@@ -39,6 +41,14 @@ export async function runCall(turn: RunningTurn, call: ToolCall, mediaApproved: 
     turn.emit({ type: 'tool_end', id, ok, meta, ...(denied && { denied }) })
   }
   return result
+}
+
+/** The messages beside the results of the calls that run now: older results may have to make room for them. */
+function messagesNext({ messages, limits }: RunningTurn): ProviderMessage[] {
+  return foldOldToolResults(
+    fillMissingToolResults(messages, () => ''),
+    limits.foldAt,
+  )
 }
 
 /** After a stop, what has failed was only cut off. What was done all the same has its card, and the model hears of it. */

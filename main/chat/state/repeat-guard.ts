@@ -15,14 +15,14 @@ export class RepeatGuard {
   /** `allowed`: how often the same call may be made. */
   constructor(private readonly allowed: number) {}
 
-  /** Counts the call. False when it has been made too often, and the model still has in `messages` what it brought. */
-  allows(call: ToolCall, messages: readonly ProviderMessage[]): boolean {
+  /** Counts the call. False when it has been made too often, and what it brought is whole in what the model reads next. */
+  allows(call: ToolCall, readNext: () => readonly ProviderMessage[]): boolean {
     const key = keyOf(call)
     const made = this.made.get(key) ?? { times: 0 }
     this.made.set(key, made)
     if (made.times === 0) this.begunAnew.clear()
     // Who only reads the same few long files in turn, each of which folds the others, goes in circles all the same.
-    if (made.times >= this.allowed && !this.begunAnew.has(key) && isLost(call, messages)) {
+    if (made.times >= this.allowed && !this.begunAnew.has(key) && isLost(call, readNext())) {
       this.begunAnew.add(key)
       made.times = 0
     }
@@ -46,13 +46,13 @@ export class RepeatGuard {
   }
 }
 
-/** Whether the newest result of the call has been folded. Refusals, which speak for the program, are none. */
+/** Whether the newest result of the call is folded. Refusals, which speak for the program, are none. */
 function isLost(call: ToolCall, messages: readonly ProviderMessage[]): boolean {
   const calls = messages.flatMap(message => (message.role === 'assistant' && message.tool_calls) || [])
   const same = calls.filter(({ function: one }) => one.name === call.name && keyOf(one) === keyOf(call))
   const ids = new Set(same.map(({ id }) => id))
   const newest = messages.findLast(
-    message => message.role === 'tool' && ids.has(message.tool_call_id) && !/^Tavrin: /.test(`${message.content}`),
+    message => message.role === 'tool' && ids.has(message.tool_call_id) && !/^(Tavrin: |$)/.test(`${message.content}`),
   )
   return newest !== undefined && isFolded(newest)
 }

@@ -278,13 +278,13 @@ test('the model reads all that it asked for at once; what was folded since it ca
   const read_file = ({ text }: ToolRun) => ({ ok: true, text: text + 'word '.repeat(9000), meta: { kind: 'fs' } })
   const chat = await startChat({ families: [familyOf({ read_file, web_search: null })] })
   const five = [1, 2, 3, 4, 5].map(at => `#call read_file {"path":"${at}"}`).join(' ')
-  const again = `${five} #then #call web_search {} #call web_search {"page":2} #then `
+  const again = `${five} #then #call web_search {} #then `
   await chat.ask(`${again.repeat(2)}${five} #then #say Ok.`)
   const whole = chat.service.requests.map(
     ({ body }) =>
       body.messages.filter(({ role, content }) => role === 'tool' && String(content).length > 45_000).length,
   )
-  expect(whole).toEqual([0, 5, 0, 5, 0, 5])
+  expect(whole).toEqual([0, 5, 1, 5, 1, 5])
 
   const events = await chat.ask(`${`${five} #then `.repeat(9)}#say Ok.`)
   expect(noticesIn(events)).toEqual([expect.stringMatching(/^模型在反复执行同样的操作/)])
