@@ -174,6 +174,8 @@ test('the last answer goes word for word though a summary covers it, and one wri
 
   const later = [...history, answered('Translated.'), sent('thanks')]
   expect(build(later, { summary }).said).toEqual(['translate that', 'Translated.', 'thanks'])
+  const endsWithQuestion = { ...summary, upTo: history[2]?.id ?? '' }
+  expect(build(later, { summary: endsWithQuestion }).said.slice(0, 2)).toEqual(['question 2', 'answer 2'])
   const anew = answered('better')
   later[3] = { ...anew, id: summary.upTo, variants: anew.variants.map(variant => ({ ...variant, finishedAt: 6 })) }
   expect(build(later, { summary }).said.slice(0, 2)).toEqual(['question 2', 'better'])

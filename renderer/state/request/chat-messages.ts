@@ -4,12 +4,11 @@ import { isPicturePart, type ProviderMessage } from '../../../shared/models/prov
 import { answerText, mediaAsPlaceholders, noAnswerNote } from './answer-text'
 import {
   applyFolds,
+  besideSummary,
   type HistoryMessage,
   isCompactMode,
   isFold,
   keepRecentMessages,
-  lastCovered,
-  lastExchange,
   standingSummary,
 } from './history'
 import { NotedMessages, summaryBlock } from './noted-messages'
@@ -63,8 +62,7 @@ function windowOf(history: Message[], { settings, conversation, modelId, history
   const folded = applyFolds(history, conversation.folds)
   const compact = isCompactMode(settings) && !isMediaModel(modelId)
   const summary = compact ? standingSummary(folded, conversation.summary) : undefined
-  // "Translate that" needs the last answer's own words, though a summary may cover it.
-  const later = folded.slice(Math.min(lastCovered(folded, summary) + 1, lastExchange(folded)))
+  const later = besideSummary(folded, summary)
   const open = later.filter((message, i) => !isRefused(message, message.role === 'user' ? later[i + 1] : message))
   const recent = compact ? keepRecentMessages(open, historyCap) : open.slice(-Math.max(2, settings.contextCount))
   const first = recent.findIndex(({ role }) => role === 'user')

@@ -56,20 +56,20 @@ export function lastCovered(messages: HistoryMessage[], summary: RunningSummary 
   const last = messages.findIndex(({ id }) => id === summary?.upTo)
   const answer = messages[last]
   const shown = answer?.role === 'assistant' ? activeVariant(answer) : undefined
-  return summary && (shown?.finishedAt ?? 0) > summary.at ? questionBefore(messages, last) - 1 : last
+  return summary && (shown?.finishedAt ?? 0) > summary.at ? last - 1 : last
 }
 
-/** Where the question lies to which the message there belongs. */
-function questionBefore(messages: HistoryMessage[], place: number): number {
-  return messages.findLastIndex(({ role }, i) => i <= place && role === 'user')
-}
-
-/** Where the last exchange begins that has an answer, or a summary in its place. */
-export function lastExchange(messages: HistoryMessage[]): number {
-  const answer = messages.findLastIndex(
+/**
+ * What is sent word for word: all that the summary doesn't cover, and in any case the last answer, which "translate that"
+ * speaks of. No answer goes without its question.
+ */
+export function besideSummary(messages: HistoryMessage[], summary: RunningSummary | undefined): HistoryMessage[] {
+  const lastAnswer = messages.findLastIndex(
     message => isFold(message) || (message.role === 'assistant' && answerText(activeVariant(message))),
   )
-  return Math.max(0, questionBefore(messages, answer))
+  const from = Math.min(lastCovered(messages, summary) + 1, lastAnswer)
+  const question = messages.findLastIndex(({ role }, i) => i <= from && role === 'user')
+  return messages.slice(Math.max(0, question))
 }
 
 /** Old messages are summarised. Otherwise only the last few are sent. */
