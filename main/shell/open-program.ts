@@ -30,6 +30,7 @@ export async function openProgram({ setting, browser, dataDir, appDir, args, loa
   setNoteCode(keptNoteCode(dataDir))
   const [platform, areas] = await Promise.all([starting, loadAreas(), applyLanguage(stores.settings.current)])
   stores.settings.openKeys(platform.secrets)
+  stores.attachments.openTrash(path => platform.shell.trash(path))
   const { program, window } = openFrame({ ...stores, platform, version: setting.version, appDir })
   areas.setUpAreas(program)
   log('start: program ready')

@@ -87,7 +87,7 @@ function Unknown({ name, address, isPicture }: { name: string; address: string; 
   return (
     <PanelNote icon={FileIcon}>
       {isPicture ? translate('无法读取这张图片') : translate('{0}文件暂时无法在这里预览', kind)}
-      <Button size="sm" onClick={() => openFile(address)}>
+      <Button size="sm" onClick={() => openFile(address, name)}>
         <OpenOutsideIcon />
         {translate('用系统程序打开')}
       </Button>

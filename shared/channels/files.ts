@@ -2,7 +2,7 @@ import type { PutBackOptions, PutBackResult, RewindEntry } from '../workspace'
 import { ask } from './row'
 
 export const fileRequests = {
-  openFile: ask<[source: string], boolean>('file:open'),
+  openFile: ask<[source: string, name?: string], boolean>('file:open'),
   saveAs: ask<[source: string, name?: string], boolean>('file:saveAs'),
   readFile: ask<[source: string], Uint8Array | null>('file:read'),
   pickFolders: ask<[], string[]>('workspace:pick'),

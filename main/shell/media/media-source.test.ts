@@ -1,9 +1,10 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { basename, join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
 import { FileBytes } from '../../../desktop'
 import { FakePlatform } from '../../../desktop/fake'
+import { attachmentUrl } from '../../../shared/chat/conversation'
 import { openStores } from '../data/stores'
 import { MediaSources } from './media-source'
 
@@ -77,4 +78,34 @@ test('what a saved file replaces stays until the new one is whole, and others ma
   expect(readdirSync(join(dir, 'stick'))).toEqual(['film.mp4'])
   expect(readFileSync(film, 'utf8')).toBe('new film')
   rmSync(dir, { recursive: true })
+})
+
+test('what the user has changed in another program goes to the trash under its own name, all else for good', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'media-'))
+  onTestFinished(() => rmSync(dir, { recursive: true }))
+  const platform = new FakePlatform()
+  const open = () => openStores(join(dir, 'data'))
+  const { settings, attachments } = open()
+  const media = new MediaSources({ platform, settings, attachments, mainWindow: () => null })
+  const files = await Promise.all(
+    ['a.pptx', 'b.png', 'c.png'].map(name => attachments.saveAttachment(name, Buffer.from('old'))),
+  )
+  const [deck = '', seen = '', unopened = ''] = files
+  const pathOf = (stored: string) => join(dir, 'data/attachments', stored)
+  await media.open(attachmentUrl(deck), 'Plan/2027')
+  await media.open(attachmentUrl(seen))
+  writeFileSync(pathOf(deck), 'with my own words')
+  await media.open(attachmentUrl(deck), 'Plan/2027')
+  writeFileSync(pathOf(unopened), 'subtitles that were made anew')
+
+  const later = open().attachments // the user may delete the chat days later
+  later.openTrash(path => platform.shell.trash(path))
+  for (const file of files) later.deleteAttachment(file)
+  expect(readdirSync(join(dir, 'data/attachments'))).toEqual([])
+  const [trashed = '', ...others] = platform.shell.trashed
+  expect([basename(trashed), readFileSync(trashed, 'utf8'), others]).toEqual([
+    'Plan 2027.pptx',
+    'with my own words',
+    [],
+  ])
 })

@@ -8,6 +8,7 @@ import { attachmentUrl } from '../../../shared/chat/conversation'
 import { mediaKindOf } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
 import type { AttachmentStore } from '../data/attachments/attachment-store'
+import { fileNameOf } from '../data/conversations/conversation-files'
 import type { SettingsStore } from '../data/settings/settings-store'
 import { insideAnswering } from '../disk/answering-folders'
 import { isFile } from '../disk/look'
@@ -60,10 +61,13 @@ export class MediaSources {
   }
 
   /** With the program that the system has for it. False when it has none. */
-  async open(source: string): Promise<boolean> {
+  async open(source: string, name?: string): Promise<boolean> {
     const { shell } = this.services.platform
     const path = await this.localPathOf(source)
     if (path && !isFile(path)) throw new Error(translate('文件已不在了'))
+    if (path && isStored(source)) {
+      this.services.attachments.noteOpened(path, fileNameOf(name || `Tavrin-${fileTime(Date.now())}`, path))
+    }
     if (path && startsSomething(path)) {
       shell.showInFolder(path)
       return true
@@ -74,7 +78,7 @@ export class MediaSources {
 
   /** Pages reach only stored files and the folders that the user allowed. */
   private async localPathOf(source: string): Promise<string | null> {
-    if (source.startsWith(attachmentUrl(''))) return this.services.attachments.attachmentPathOfRef(source)
+    if (isStored(source)) return this.services.attachments.attachmentPathOfRef(source)
     if (!isAbsolute(source)) return null
     const isOpen = await insideAnswering(this.services.settings.current.workspace.folders)
     return isOpen(source) ? resolve(source) : null
@@ -97,6 +101,8 @@ export class MediaSources {
     return { bytes, extension: extensionOf(bytes, response.headers.get('content-type') ?? '', named) }
   }
 }
+
+const isStored = (source: string) => source.startsWith(attachmentUrl(''))
 
 /** Of pictures the bytes tell it best: many addresses name the program that has sent them. */
 function extensionOf(bytes: Uint8Array, type: string, named = ''): string {

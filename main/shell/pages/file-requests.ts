@@ -13,7 +13,7 @@ export function answerFiles({ platform, settings, dataDir, mainWindow }: Program
   const backups = join(dataDir, 'backups')
   const { shell } = platform
   answerRequests(platform.channels, fileRequests, {
-    openFile: (_from, source) => media.open(source),
+    openFile: (_from, source, name) => media.open(source, name),
     saveAs: (_from, source, name) => media.saveAs(source, name),
     readFile: (_from, source) => media.read(source),
     pickFolders: () =>

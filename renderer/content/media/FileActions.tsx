@@ -8,7 +8,7 @@ import { saveFile } from './save-file'
 export function FileActions({ src, name }: { src: string; name: string }) {
   return (
     <>
-      <IconButton tip={translate('用系统程序打开')} size="sm" onClick={() => openFile(src)}>
+      <IconButton tip={translate('用系统程序打开')} size="sm" onClick={() => openFile(src, name)}>
         <OpenOutsideIcon />
       </IconButton>
       <IconButton tip={translate('另存为')} size="sm" onClick={() => saveFile(src, name)}>

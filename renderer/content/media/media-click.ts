@@ -31,7 +31,7 @@ const actions: [selector: string, run: (src: string, medium: HTMLElement) => unk
   ['[data-media-save]', src => saveFile(src)],
   ['[data-media-edit]', src => openImageEditor(src)],
   ['[data-media-ref]', referTo],
-  ['[data-media-open]', openFile],
+  ['[data-media-open]', (src, { dataset }) => openFile(src, dataset.label)],
   ['.md-img', openImageViewer],
 ]
 

@@ -29,7 +29,7 @@ export function ResultBar({ facts, src, name, saveTip, openTip, children }: Resu
       <IconButton size="sm" tip={saveTip ?? translate('另存为')} onClick={() => saveFile(src, name)}>
         <DownloadIcon />
       </IconButton>
-      <IconButton size="sm" tip={openTip ?? translate('用系统程序打开')} onClick={() => openFile(src)}>
+      <IconButton size="sm" tip={openTip ?? translate('用系统程序打开')} onClick={() => openFile(src, name)}>
         <OpenOutsideIcon />
       </IconButton>
     </div>

@@ -47,7 +47,7 @@ export function DeckViewer({ meta, pictures, open, at, onGo, onClose }: DeckView
           <DownloadIcon />
           {translate('另存为 PPT')}
         </Button>
-        <Button variant="ghost" size="sm" onClick={() => openFile(src)}>
+        <Button variant="ghost" size="sm" onClick={() => openFile(src, name)}>
           <OpenOutsideIcon />
           {translate('用 PowerPoint 打开')}
         </Button>

@@ -1,13 +1,16 @@
 import { randomUUID } from 'node:crypto'
-import { constants, mkdirSync, rmSync } from 'node:fs'
-import { chmod, copyFile, readdir, rm, writeFile } from 'node:fs/promises'
+import { constants, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { chmod, copyFile, readdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
+import { fileDate } from '../../../../shared/basics/format'
 import { decodePercent } from '../../../../shared/basics/values'
 import { attachmentUrl } from '../../../../shared/chat/conversation'
 import { shortDigest } from '../../disk/digests'
 import { renameNew } from '../../disk/just-written'
 import { statsOf } from '../../disk/look'
 import { giveWay } from '../../give-way'
+import { log } from '../../log'
+import { OpenedFiles } from './opened-files'
 
 /** Stored names become paths. */
 const attachmentNamePattern = /^[\w-]{4,64}\.[a-z0-9]{1,8}$/
@@ -22,10 +25,18 @@ const unfinishedName = /\..+\.tmp$/
  */
 export class AttachmentStore {
   private readonly dir: string
+  private readonly opened: OpenedFiles
+  private trash: ((path: string) => Promise<void>) | undefined
 
-  constructor(dataDir: string) {
+  constructor(private readonly dataDir: string) {
     this.dir = join(dataDir, 'attachments')
     mkdirSync(this.dir, { recursive: true, mode: 0o700 })
+    this.opened = new OpenedFiles(dataDir)
+  }
+
+  /** The system's, once it is there. */
+  openTrash(trash: (path: string) => Promise<void>): void {
+    this.trash = trash
   }
 
   /** Answers the stored name. Of the given one only the extension is kept. The bytes may come in pieces. */
@@ -101,14 +112,34 @@ export class AttachmentStore {
     return this.attachmentPath(decodePercent(ref.slice(start.length).replace(/[?#].*/s, '')))
   }
 
+  /** Another program is about to get the file. `name`: by which the user knows it. */
+  noteOpened(path: string, name: string): void {
+    this.opened.note(path, name)
+  }
+
+  /** What the user has changed in another program since is their own work: it goes to the trash, under the name they know. */
   deleteAttachment(storedName: string): void {
     const path = this.attachmentPath(storedName)
     if (!path) return
     try {
-      rmSync(path, { force: true })
+      const name = this.opened.nameIfChanged(path)
+      if (name) this.throwAway(path, name)
+      else rmSync(path, { force: true })
+      this.opened.forget(path)
     } catch {
       // Windows holds files that are being shown. One that stays behind is in nobody's way.
     }
+  }
+
+  /** From among the copies of changed files, where the user finds it if there is no trash. */
+  private throwAway(path: string, name: string): void {
+    const folder = join(this.dataDir, 'backups', fileDate(Date.now()), randomUUID())
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    const place = join(folder, name)
+    renameSync(path, place)
+    this.trash?.(place)
+      .then(() => rmdir(folder))
+      .catch(error => log('it stays among the copies:', place, error))
   }
 
   /** A file appears under its name only when all of it is there: the disk may be full, or the program be ended. */

@@ -33,7 +33,12 @@ function madeIn(parts: MessagePart[]): NamedFile[] {
 }
 
 function named(called: string, src: string): NamedFile {
+  return { name: fileNameOf(called, src), src }
+}
+
+/** What it is called, with the ending that it has. */
+export function fileNameOf(called: string, src: string): string {
   const ending = extname(src)
   const name = oneLine(plainName(called))
-  return { name: name.toLowerCase().endsWith(ending) ? name : name + ending, src }
+  return name.toLowerCase().endsWith(ending) ? name : name + ending
 }
