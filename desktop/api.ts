@@ -315,6 +315,8 @@ export interface HiddenOptions {
   popups?: 'refuse' | 'sameTab'
   /** The page may not navigate away. */
   stayOn?: boolean
+  /** Scripts for the page and all its frames, also those of other sites: for each picture, one before and one after. */
+  forPictures?: { before: string; after: string }
   /**
    * A browser draws its pages one after the other, at the pace of a screen. A page with a number here has another one,
    * which draws as fast as it can and goes with its last page. Pages with the same number share it.

@@ -392,7 +392,7 @@ export class BrowserPage extends Emitter<PageEvents> implements Page {
   }
 }
 
-function withTimeLimit<T>(promise: Promise<T>, limit: number | undefined): Promise<T> {
+export function withTimeLimit<T>(promise: Promise<T>, limit: number | undefined): Promise<T> {
   if (limit === undefined) return promise
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error(`No result after ${limit} ms`)), limit)

@@ -3,7 +3,7 @@ import type { HiddenOptions, HiddenPage, Page, PageSource, Rect, Size } from '..
 import type { Session } from '../browser/devtools'
 import { answerFileFields, type ChooseFiles } from '../browser/file-chooser'
 import { keyNamed, Mouse, sendKey } from '../browser/input'
-import { BrowserPage, type PageServices } from '../browser-page'
+import { BrowserPage, type PageServices, withTimeLimit } from '../browser-page'
 import foreignScript from '../in-page/foreign?bundle'
 import { fromBrowser, toBrowser } from '../wire/addresses'
 import { LivePicture } from './live'
@@ -12,6 +12,11 @@ import { PageSources } from './sources'
 
 /** A page that answers nothing for so long is caught in a script. */
 const caughtAfter = 1000
+
+const framesIn = ({ frame, childFrames = [] }: Protocol.Page.FrameTree): Protocol.Page.Frame[] => [
+  frame,
+  ...childFrames.flatMap(framesIn),
+]
 
 /** A page of the hidden browser. Nobody sees it, unless its picture is shown in a page of a window. */
 export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
@@ -110,11 +115,37 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   /** In a picture that was taken while the size changed, nothing is where it stands. */
   private async stillShot(request: Protocol.Page.CaptureScreenshotRequest): Promise<Uint8Array> {
     this.resizedMeanwhile = false
-    const picture = await super.screenshot(request)
+    const picture = await this.preparedShot(request)
     void this.live.restart() // on a sharp display, the user may have been sent this one, which has fewer pixels
     if (!this.resizedMeanwhile) return picture
     this.setSize(this.zoomFactor)
     return this.stillShot(request)
+  }
+
+  private async preparedShot(request: Protocol.Page.CaptureScreenshotRequest): Promise<Uint8Array> {
+    const { forPictures } = this.hidden
+    if (!forPictures) return super.screenshot(request)
+    this.live.stands = true // the user goes on seeing the page as it is
+    await this.runInFrames(forPictures.before)
+    const picture = await super.screenshot(request)
+    await this.runInFrames(forPictures.after)
+    this.live.stands = false
+    return picture
+  }
+
+  /** Apart from the page's own scripts. A frame that is caught in one holds up nobody. */
+  private async runInFrames(script: string): Promise<void> {
+    const runIn = async (session: Session) => {
+      const { frameTree } = await session.send('Page.getFrameTree')
+      const inFrame = async ({ id: frameId }: Protocol.Page.Frame) => {
+        const world = await session.send('Page.createIsolatedWorld', { frameId, worldName: 'runtime' })
+        const contextId = world.executionContextId
+        await session.send('Runtime.evaluate', { expression: script, awaitPromise: true, contextId })
+      }
+      await Promise.allSettled(framesIn(frameTree).map(inFrame))
+    }
+    const all = Promise.allSettled([this.session ?? [], this.origins.sessions].flat().map(runIn))
+    await withTimeLimit(all, caughtAfter).catch(() => {})
   }
 
   mouse(event: MouseInput): Promise<void> {

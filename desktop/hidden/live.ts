@@ -38,6 +38,8 @@ export class LivePicture {
   private end: Off = () => {}
   /** Has the page send its picture anew. */
   restart = async () => {}
+  /** The viewer keeps the picture that it has. */
+  stands = false
   /** Where it is shown, in screen units. */
   private place: Size | null = null
   private prepared = false
@@ -73,6 +75,7 @@ export class LivePicture {
     const offs = [
       session.on('Page.screencastFrame', ({ data, sessionId }) => {
         session.tell('Page.screencastFrameAck', { sessionId })
+        if (this.stands) return
         viewer.send('@live-frame', this.page.id, Buffer.from(data, 'base64'))
         inARow++
         clearTimeout(rest)

@@ -17,7 +17,7 @@ export class PageSources {
   /** Of the page that may come next. Many never take the place of the one that is there. */
   private next = { loader: '', sources: new Map() as Sources }
   /** Of frames from other sites and of workers, as long as the page has them. */
-  private readonly others = new Set<Sources>()
+  private readonly others = new Map<Session, Sources>()
 
   /** `addressOf` tells our own addresses from those of the web. */
   constructor(private readonly addressOf: (url: string) => string) {}
@@ -25,7 +25,12 @@ export class PageSources {
   /** What the page shows now is made of these; its own comes first. */
   get list(): PageSource[] {
     const own = this.documents.get(this.shown)?.values() ?? []
-    return [...own, ...[...this.others].flatMap(sources => [...sources.values()])]
+    return [...own, ...[...this.others.values()].flatMap(sources => [...sources.values()])]
+  }
+
+  /** The lines to its frames from other sites, and to its workers. */
+  get sessions(): Session[] {
+    return [...this.others.keys()]
   }
 
   /** To load the page again sends the form again. */
@@ -77,8 +82,8 @@ export class PageSources {
     )
     const withOther = async ({ session: other }: { session: Session }) => {
       const sources: Sources = new Map()
-      this.others.add(sources)
-      void other.ended.then(() => this.others.delete(sources))
+      this.others.set(other, sources)
+      void other.ended.then(() => this.others.delete(other))
       await this.listen(other, () => sources)
     }
     await Promise.all([

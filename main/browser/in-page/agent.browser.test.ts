@@ -15,7 +15,9 @@ test.concurrent.for([
     <input type="password" name="pin" value="1234"><fieldset disabled><input type="submit"></fieldset><input type="range" title="Loud" value="7">
     <div contenteditable aria-label="Note"><p>Dear  all</p></div><select aria-label="Day">${options(15)}</select>
     <div role="combobox" aria-label="City">Oslo</div><input name="shown" autocomplete="current-password" value="1234">
-    <input name="card" autocomplete="billing cc-number" value="4111">`,
+    <input name="card" autocomplete="billing cc-number" value="4111"><input name="number" value="4111 1111 1111 1111">
+    <div contenteditable aria-label="Message">Take it from 4111-1111-1111-1111</div><input name="order" value="4111111111111112">
+    <p contenteditable>4111111111111111</p>`,
     `[1] checkbox "Agree" (unchecked, required)
 [2] textbox "Mail" placeholder="you@web.test" type=email value="a@b.c"
 [3] textbox "pin" type=password value=(hidden)
@@ -25,7 +27,11 @@ test.concurrent.for([
 [7] combobox "Day" value="1" options: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11 | 12 | …
 [8] combobox "City" value="Oslo"
 [9] textbox "shown" value=(hidden)
-[10] textbox "card" value=(hidden)`,
+[10] textbox "card" value=(hidden)
+[11] textbox "number" value=(hidden)
+[12] textbox "Message" value=(hidden)
+[13] textbox "order" value="4111111111111112"
+[14] textbox "" value=(hidden)`,
   ],
   [
     'what nobody can see or use is left out',

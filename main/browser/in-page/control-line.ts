@@ -12,6 +12,7 @@ import {
   shownText,
   tickRoles,
   typeOf,
+  writtenIn,
 } from './elements'
 import { nameOf } from './names'
 
@@ -59,7 +60,7 @@ function valueText(element: HTMLElement, role: string): string {
   const value = 'value' in element ? String(element.value ?? '') : undefined
   if (role === 'slider') return quoted(value || element.ariaValueNow, 120)
   if (!fieldRoles.has(role)) return ''
-  if (isSecret(element) && value) return 'value=(hidden)'
+  if (isSecret(element) && writtenIn(element)) return 'value=(hidden)'
   if (element.matches(`${codeEditors}, .cm-content`))
     return `value=${JSON.stringify(ellipsize(codeIn(element), longestCode))}`
   // Lists and editors of a page's own show what they hold, lists often beside the field in which one writes.

@@ -1,6 +1,7 @@
 import type { HiddenPages, Off, Page, ProfileOptions, Size } from '../../../desktop'
 import type { BrowserTabState } from '../../../shared/browser'
 import { log } from '../../shell'
+import dots from '../in-page/dots?bundle'
 import { BrowserTab } from './tab'
 
 /** Where a tab is shown. */
@@ -24,6 +25,10 @@ const profile: ProfileOptions = {
   proxy: 'system',
   allow: ['clipboard-sanitized-write', 'pointerLock'],
 }
+
+/** No picture tells the model, nor whoever gets the chat's files, what only the page may know. */
+const showDots = (on: boolean) => `(() => { ${dots}\nreturn layer.showDots(${on}) })()`
+const forPictures = { before: showDots(true), after: showDots(false) }
 
 /** Pages are laid out for this size, and drawn smaller where the panel is narrower. */
 const baseSize = { width: 1000, height: 760 }
@@ -120,7 +125,7 @@ export class BrowserTabs {
   }
 
   private async create(convId: string): Promise<BrowserTab> {
-    const page = await this.hidden.open({ kind: 'tab', profile, size: baseSize, popups: 'sameTab' })
+    const page = await this.hidden.open({ kind: 'tab', profile, size: baseSize, popups: 'sameTab', forPictures })
     const tab = new BrowserTab(convId, page, this.news.changed)
     page.on('gone', ({ reason }) => {
       log('browser: page gone', convId, reason)

@@ -1,3 +1,4 @@
+import { holdsCardNumber } from '../../../shared/basics/card-number'
 import { inOtherLanguages } from '../../../shared/tools/risky-words'
 
 /** Whether a text holds a password, a key, or the number of a document, a card or an account. Memory never keeps these. */
@@ -118,7 +119,7 @@ function holdsNumber(text: string): boolean {
     isNumbered(plain, documents, 6) ||
     isNumbered(plain, accounts, 8) ||
     (text.match(/\b[A-Z]{2}\d\d(?: ?[A-Z\d]{4}){2,7}(?: ?[A-Z\d]{1,3})?\b/g) ?? []).some(isIban) ||
-    cardNumbersIn(text).some(passesLuhn)
+    holdsCardNumber(text)
   )
 }
 
@@ -135,17 +136,4 @@ function isIban(text: string): boolean {
   const number = text.replaceAll(' ', '')
   const digits = [...number.slice(4), ...number.slice(0, 4)].map(sign => Number.parseInt(sign, 36)).join('')
   return [...digits].reduce((rest, digit) => (rest * 10 + Number(digit)) % 97, 0) === 1
-}
-
-function cardNumbersIn(text: string): string[] {
-  const runs = text.match(/(?<![\d+])(?:\d[ -]?){12,18}\d(?!\d)/g) ?? []
-  // Dates and check digits stand beside a card's number, and seem to go on with it.
-  const inGroups = text.match(/(?<!\d)\d{4}([ -]?)(\d{4}\1\d{4}\1\d{4}|\d{6}\1\d{5})(?!\d)/g) ?? []
-  // The numbers of books and goods have 13 digits, too.
-  return [...runs.filter(run => run.startsWith('4') || run.replace(/\D/g, '').length > 13), ...inGroups]
-}
-
-function passesLuhn(number: string): boolean {
-  const digits = [...number.replace(/\D/g, '')].reverse().map((digit, place) => Number(digit) * (place % 2 ? 2 : 1))
-  return digits.reduce((sum, digit) => sum + (digit > 9 ? digit - 9 : digit), 0) % 10 === 0
 }
