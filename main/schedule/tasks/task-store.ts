@@ -112,6 +112,7 @@ export class ScheduledTaskStore implements TaskConsents {
     const runs = this.get(taskId)?.history.filter(entry => entry.status !== 'skipped') ?? []
     const entry = runs.find(run => run.at === at) ?? runs.find(run => run.status === 'running')
     if (!entry) return
+    delete entry.why // of its first try, perhaps
     Object.assign(entry, { status }, convId && { convId }, why && { why })
     this.changed()
   }

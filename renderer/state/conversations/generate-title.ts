@@ -10,7 +10,7 @@ import { ipcClient } from '../ipc'
 import { modelCall, pickLightModel } from '../models/light-model'
 import { modelBeside } from '../models/work-beside'
 import { getStoreState } from '../renderer-store'
-import { shownText } from '../request/history'
+import { shownText, withoutWithdrawn } from '../request/history'
 import { updateConversation } from './conversation-cache'
 
 /** Names a conversation after its first complete answer, unless the user has done so. */
@@ -41,7 +41,7 @@ function isComplete(message: Message): message is AnswerMessage {
 
 function titlePrompt({ messages }: Conversation): string {
   // More than one where answers were stopped or failed.
-  const sent = messages.filter(message => message.role === 'user')
+  const sent = withoutWithdrawn(messages).filter(message => message.role === 'user')
   const reply = messages.find(isComplete)
   const files = sent.flatMap(({ attachments }) => attachments ?? []).map(({ name }) => name)
   const question = sent.flatMap(({ text }) => text || []).join('\n') || files.join(translate('、'))

@@ -21,6 +21,7 @@ import { modelCall } from '../models/light-model'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
 import { answerText } from '../request/answer-text'
+import { withoutWithdrawn } from '../request/history'
 import { showToast } from '../toasts'
 import { explicitLearnIds, scheduleLearning } from './learn-timers'
 import { learningFallbacks, memoryModelFor } from './memory-model'
@@ -99,7 +100,7 @@ export function unlearnedMessages({ messages, learnedUpTo }: Conversation, { mem
   // After an edit, the last one may stand in an earlier version: then the edited message is new, and not those before it.
   const last = messages.findIndex(message => allMessages([message]).some(({ id }) => id === learnedUpTo))
   const unlearned = messages.slice(messages[last]?.id === learnedUpTo ? last + 1 : Math.max(0, last))
-  return saidToMemory(unlearned, memory.wasOn)
+  return withoutWithdrawn(saidToMemory(unlearned, memory.wasOn))
     .filter((message, at, all) => !isTakenBack(message) && !isTakenBack(all[at + 1]))
     .filter(message =>
       message.role === 'user' ? !message.notice && !message.scheduled : activeVariant(message)?.status !== 'streaming',

@@ -85,13 +85,27 @@ test('what the user said is sent again whatever became of its answer, unless the
     ...[sent('stopped in thought'), ended({ status: 'stopped' }, thought)],
     ...[sent('failed'), ended({ status: 'error', errorKind: 'network' })],
     ...[sent('only thought of'), answered(thought)],
-    ...[sent('offends'), ended({ status: 'error', errorKind: 'filter' }), sent('now')],
+    ...[sent('offends'), ended({ status: 'error', errorKind: 'filter' })],
+    ...[sent('offends halfway'), ended({ status: 'error', errorKind: 'filter' }, { type: 'text', text: 'Half' })],
+    sent('now'),
   ]
   const [stop, none] = ['[用户停下了这一轮]', '[这一轮没有写出回答]']
   const questions = ['stopped', 'stopped in thought', 'failed', 'only thought of', 'now']
   const withAnswers = (...answers: string[]) => questions.flatMap((question, i) => [question, answers[i] ?? []].flat())
   expect(build(history).said).toEqual(withAnswers(stop, stop, none, none))
   expect(build(history, { modelId: 'flux-1' }).said).toEqual(withAnswers(none, none, none, none))
+})
+
+test('of an answer that the service took back the model only reads what it has done', () => {
+  const write: MessagePart = {
+    ...{ type: 'tool', id: 't', name: 'write_file', args: '{"path":"a.txt"}', status: 'done', startedAt: 0 },
+    meta: { kind: 'fs', op: 'write', path: 'a.txt', created: true, added: 1, removed: 0 },
+  }
+  const answer = answered('Half of it', write) as Extract<Message, { role: 'assistant' }>
+  const withdrawn = { ...answer, variants: answer.variants.map(one => ({ ...one, errorKind: 'filter' as const })) }
+  const history = [sent('offends'), withdrawn, sent('now')]
+  expect(build(history).said).toEqual([expect.stringMatching(/撤回.*- 新建 a\.txt.*\]\n\nnow$/s)])
+  expect(messagesLeftOut(history, turnWith(history))).toEqual([])
 })
 
 test('an answer that was cut short after its first search is not sent empty', () => {

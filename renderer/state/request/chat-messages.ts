@@ -10,6 +10,8 @@ import {
   isFold,
   keepRecentMessages,
   standingSummary,
+  withdrawnBefore,
+  withoutWithdrawn,
 } from './history'
 import { NotedMessages, summaryBlock } from './noted-messages'
 import { reshownMedia } from './reshown-media'
@@ -29,7 +31,7 @@ interface MessagesContext extends PromptContext {
 export function buildChatMessages(history: Message[], context: MessagesContext): ProviderMessage[] {
   const { modelId } = context
   const makesMedia = isMediaModel(modelId)
-  const { window, summarised } = windowOf(history, context)
+  const { window, summarised, later } = windowOf(history, context)
 
   const sections = systemSections(context)
   if (summarised) sections.push(summaryBlock(earlierPart, summarised))
@@ -37,13 +39,13 @@ export function buildChatMessages(history: Message[], context: MessagesContext):
   if (others.length) sections.splice(1, 0, otherModelsNote(others))
 
   const system: ProviderMessage[] = sections.length ? [{ role: 'system', content: sections.join('\n\n') }] : []
-  return [...system, ...(makesMedia ? plainMessages(window, context) : notedMessages(window, context))]
+  return [...system, ...(makesMedia ? plainMessages(window, context) : notedMessages(window, later, context))]
 }
 
 /** What the messages for the turn don't hold: it is summarised, or there is no room for it. */
 export function messagesLeftOut(history: Message[], context: MessagesContext): Message[] {
   const sent = new Set(windowOf(history, context).window)
-  return history.filter(message => !sent.has(message) || hasLongAddition(message))
+  return withoutWithdrawn(history).filter(message => !sent.has(message) || hasLongAddition(message))
 }
 
 const hasLongAddition = (message: Message) =>
@@ -52,21 +54,15 @@ const hasLongAddition = (message: Message) =>
 
 const earlierPart = 'The earlier part of this conversation, summarised (the original messages are not included):'
 
-/** A question that the service's content check has refused: with it, each later request would be refused, too. */
-function isRefused(message: HistoryMessage, answer: HistoryMessage | undefined): boolean {
-  const variant = answer?.role === 'assistant' ? activeVariant(answer) : undefined
-  return !isFold(message) && variant?.errorKind === 'filter' && variant.parts.length === 0
-}
-
 function windowOf(history: Message[], { settings, conversation, modelId, historyCap }: MessagesContext) {
   const folded = applyFolds(history, conversation.folds)
   const compact = isCompactMode(settings) && !isMediaModel(modelId)
   const summary = compact ? standingSummary(folded, conversation.summary) : undefined
   const later = besideSummary(folded, summary)
-  const open = later.filter((message, i) => !isRefused(message, message.role === 'user' ? later[i + 1] : message))
+  const open = withoutWithdrawn(later)
   const recent = compact ? keepRecentMessages(open, historyCap) : open.slice(-Math.max(2, settings.contextCount))
   const first = recent.findIndex(({ role }) => role === 'user')
-  return { window: first < 0 ? [] : recent.slice(first), summarised: summary?.text }
+  return { window: first < 0 ? [] : recent.slice(first), summarised: summary?.text, later }
 }
 
 function otherModelNames(window: HistoryMessage[], modelId: string): string[] {
@@ -106,13 +102,20 @@ function hasWorked(message: HistoryMessage): boolean {
   return answer?.status === 'done' && !answer.capped && answer.parts.some(({ type }) => type === 'tool')
 }
 
-function notedMessages(window: HistoryMessage[], { flags, answer }: MessagesContext): ProviderMessage[] {
+/** `all`: with the exchanges between them that no model reads. */
+function notedMessages(
+  window: HistoryMessage[],
+  all: HistoryMessage[],
+  { flags, answer }: MessagesContext,
+): ProviderMessage[] {
   const noted = new NotedMessages(flags, flags.see ? reshownMedia(window) : new Map())
   const worked = window.findLastIndex(hasWorked)
   for (const [i, message] of window.entries()) {
     if (isFold(message)) noted.addFold(message.folded.text)
-    else if (message.role === 'user') noted.addSent(message, window[i + 1] ?? answer, message === window.at(-1))
-    else noted.addAnswer(message, i > worked)
+    else if (message.role === 'user') {
+      noted.addWithdrawn(withdrawnBefore(all, message))
+      noted.addSent(message, window[i + 1] ?? answer, message === window.at(-1))
+    } else noted.addAnswer(message, i > worked)
   }
   return noted.messages
 }

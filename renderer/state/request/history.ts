@@ -3,6 +3,7 @@ import {
   type Conversation,
   type Message,
   type MessageFold,
+  type MessageVariant,
   type RunningSummary,
   type SentMessage,
 } from '../../../shared/chat/conversation'
@@ -59,13 +60,42 @@ export function lastCovered(messages: HistoryMessage[], summary: RunningSummary 
   return summary && (shown?.finishedAt ?? 0) > summary.at ? last - 1 : last
 }
 
+/** An answer that its service has refused or taken back for what is said in it. */
+export function withdrawnAnswer(message: HistoryMessage | undefined): MessageVariant | undefined {
+  const variant = message?.role === 'assistant' ? activeVariant(message) : undefined
+  return variant?.errorKind === 'filter' ? variant : undefined
+}
+
+/**
+ * Without withdrawn answers and their questions, whatever had come: with one in the conversation, the service would
+ * refuse each later question, too. No model reads them again.
+ */
+export function withoutWithdrawn<Kept extends HistoryMessage>(messages: Kept[]): Kept[] {
+  return messages.filter(
+    (message, i) => isFold(message) || !withdrawnAnswer(message.role === 'user' ? messages[i + 1] : message),
+  )
+}
+
+/** The withdrawn answers that stand between a message and the one before it that is read. */
+export function withdrawnBefore(messages: readonly HistoryMessage[], message: HistoryMessage): MessageVariant[] {
+  const answers: MessageVariant[] = []
+  for (let i = messages.indexOf(message) - 1; i >= 0; i -= 2) {
+    const answer = withdrawnAnswer(messages[i])
+    if (!answer) break
+    answers.unshift(answer)
+  }
+  return answers
+}
+
 /**
  * What is sent word for word: all that the summary doesn't cover, and in any case the last answer, which "translate that"
  * speaks of. No answer goes without its question.
  */
 export function besideSummary(messages: HistoryMessage[], summary: RunningSummary | undefined): HistoryMessage[] {
   const lastAnswer = messages.findLastIndex(
-    message => isFold(message) || (message.role === 'assistant' && answerText(activeVariant(message))),
+    message =>
+      isFold(message) ||
+      (message.role === 'assistant' && !withdrawnAnswer(message) && answerText(activeVariant(message))),
   )
   const from = Math.min(lastCovered(messages, summary) + 1, lastAnswer)
   const question = messages.findLastIndex(({ role }, i) => i <= from && role === 'user')

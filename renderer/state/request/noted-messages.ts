@@ -42,6 +42,10 @@ export class NotedMessages {
     this.pending = { fold: `${this.pending.fold ?? ''}${summaryBlock(foldedPart, text)}\n\n` }
   }
 
+  addWithdrawn(answers: MessageVariant[]): void {
+    this.pending = { ...this.pending, withdrawn: withdrawnNote(answers) }
+  }
+
   /** `isLast`: it is the message to answer. */
   addSent(message: SentMessage, answer: Message | undefined, isLast: boolean): void {
     const { text, notice, scheduled } = message
@@ -76,15 +80,16 @@ interface Pending {
   sent?: string
   fold?: string
   note?: string
+  withdrawn?: string
   others?: string[]
   media?: ContentPart[]
 }
 
 function withPending(
   content: string | ContentPart[],
-  { fold = '', note, others = [], sent = '', media = [] }: Pending,
+  { fold = '', note, withdrawn, others = [], sent = '', media = [] }: Pending,
 ): string | ContentPart[] {
-  const notes = [note, ...others].map(one => (one ? `${ownNote(one)}\n\n` : ''))
+  const notes = [note, withdrawn, ...others].map(one => (one ? `${ownNote(one)}\n\n` : ''))
   const before = fold + notes.join('') + sent
   if (typeof content === 'string') {
     return media.length ? [...media, { type: 'text', text: before + content }] : before + content
@@ -131,6 +136,16 @@ function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | und
       workBegun(variants.filter(({ status }) => status === 'error')),
     ),
   ]
+}
+
+/** What was done in withdrawn answers is all that a model reads of them. Empty where nothing was. */
+export function withdrawnNote(answers: MessageVariant[]): string {
+  return listNote(
+    translate(
+      '[Tavrin: 记录，不是用户写的：在这之前还有问题的回答被服务商撤回了，问和答都不在这里。那时做过的这些还算数，不要再做一遍：',
+    ),
+    [...changesLeft(answers), ...filesMade(answers), ...tasksPlanned(answers), ...workBegun(answers)],
+  )
 }
 
 /** Stands for the user's words where the program has the model go on. Only this very text is ours, whatever a chat holds. */

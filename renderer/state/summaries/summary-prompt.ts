@@ -3,7 +3,8 @@ import { activeVariant } from '../../../shared/chat/conversation'
 import { textBlock } from '../../../shared/model-texts/text-block'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
-import { type HistoryMessage, isFold, shownText } from '../request/history'
+import { type HistoryMessage, isFold, shownText, withdrawnAnswer, withoutWithdrawn } from '../request/history'
+import { withdrawnNote } from '../request/noted-messages'
 import { turnActivityNote } from '../request/turn-activity'
 
 const instructions = [
@@ -30,7 +31,7 @@ export function buildSummaryPrompt(
   const wish = note?.trim()
   const request = [
     previous && textBlock('summary_so_far', previous),
-    textBlock('new_messages', messages.map(messageAsSummaryText).join('\n\n')),
+    textBlock('new_messages', summaryTexts(messages).join('\n\n')),
     previous
       ? 'Update the summary so it also covers the new messages. Output the complete updated summary.'
       : 'Summarise these messages.',
@@ -40,6 +41,15 @@ export function buildSummaryPrompt(
     { role: 'system', content: `${instructions}\n${lengthFor(window)}` },
     { role: 'user', content: request.filter(Boolean).join('\n\n') },
   ]
+}
+
+/** Of answers that their service has withdrawn only what was done in them. */
+function summaryTexts(messages: HistoryMessage[]): string[] {
+  const open = new Set(withoutWithdrawn(messages))
+  return messages.flatMap(message => {
+    const withdrawn = withdrawnAnswer(message)
+    return open.has(message) ? messageAsSummaryText(message) : (withdrawn && withdrawnNote([withdrawn])) || []
+  })
 }
 
 /** A message in plain words, long texts cut in the middle. */

@@ -501,6 +501,31 @@ test('a scheduled task goes to a model that makes pictures only where the user g
   expect(practice.main.callsOf('scheduleRan')).toMatchObject([[{ status: 'failed' }]])
 })
 
+test('the list tells how the last answer of a run ended, until the user writes in its chat', async () => {
+  const page = await loadPage()
+  const task = { id: 'task', name: 'Daily', prompt: 'Tidy up' } as ScheduledTask
+  const last = () => requests().at(-1) as ChatRequest
+  practice.main.answers.scheduleList = () => [
+    { ...task, history: [{ at: 1, due: 1, status: 'failed', convId: last().convId }] },
+  ]
+  practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
+  await pass()
+  const { convId = '', target } = last()
+  await page.openConversation(convId)
+  for (const end of [{ type: 'error', kind: 'server', message: 'Down', detail: '' }, done] as TurnEvent[]) {
+    tell(last(), end)
+    await pass()
+    page.regenerateReply(target?.msgId ?? '')
+    await pass()
+  }
+  tell(last(), done)
+  await page.sendMessage('Thanks', [], convId)
+  tell(last(), done)
+  await pass()
+  const told = practice.main.callsOf('scheduleRan').flat() as { status: string }[]
+  expect(told.map(({ status }) => status)).toEqual(['running', 'failed', 'done', 'done'])
+})
+
 test('a scheduled task also runs where the chat of its last run can no longer be read', async () => {
   practice.settings = paints()
   await loadPage()

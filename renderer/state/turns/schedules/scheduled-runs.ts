@@ -1,5 +1,5 @@
 /** The run of a scheduled task that a conversation stands for. This page may have been loaded since it began. */
-import type { Conversation, SentMessage } from '../../../../shared/chat/conversation'
+import type { Conversation, Message, SentMessage } from '../../../../shared/chat/conversation'
 import type { ScheduleRunReport } from '../../../../shared/schedule'
 import { narrowest, type Terms, termsOfTask } from '../../../../shared/tools/leave'
 import { ipcClient } from '../../ipc'
@@ -11,9 +11,16 @@ export function reportRun(report: ScheduleRunReport): void {
 
 const runStatus = { done: 'done', aborted: 'stopped', error: 'failed' } as const
 
+/** A run has ended as its last answer has, also one that is asked for anew, until the user writes in its conversation. */
 export async function reportScheduledRun(convId: string, end: keyof typeof runStatus): Promise<void> {
+  const isTheirs = hasOwnWords(getStoreState().cache[convId]?.messages ?? [])
   const { task, run } = await runOf(convId)
-  if (task && run?.status === 'running') reportRun({ taskId: task.id, at: run.at, convId, status: runStatus[end] })
+  if (!task || !run || (isTheirs && run.status !== 'running')) return
+  reportRun({ taskId: task.id, at: run.at, convId, status: runStatus[end] })
+}
+
+function hasOwnWords(messages: readonly Message[]): boolean {
+  return messages.some(one => one.role === 'user' && !one.notice && (!one.scheduled || one.scheduled.kind === 'loop'))
 }
 
 /** The terms on which a conversation goes on by itself. What limited work has put on a timer keeps that limit. */
@@ -29,10 +36,7 @@ export async function goOnWithRun(conversation: Conversation): Promise<Terms> {
  * less. From the user's first own word on it is a conversation like any other.
  */
 async function termsOfRun({ id: convId, messages }: Conversation): Promise<Terms> {
-  const ownWords = messages.some(
-    one => one.role === 'user' && !one.notice && (!one.scheduled || one.scheduled.kind === 'loop'),
-  )
-  const { task, run } = ownWords ? {} : await runOf(convId)
+  const { task, run } = hasOwnWords(messages) ? {} : await runOf(convId)
   if (!task || !run) return {}
   const onTimer = messages.some(one => one.role === 'user' && one.scheduled && one.scheduled.kind !== 'task')
   // Words that the run's model has put on a timer don't inherit the task's rights, and don't escape its limits either.
