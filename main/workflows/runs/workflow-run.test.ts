@@ -213,6 +213,18 @@ test.each([
   await expect.poll(flows.tasks).toHaveLength(2) // it works again
 })
 
+test('an agent that ran out of steps is named, and a relaunch takes its result', async () => {
+  const flows = await startWorkflows()
+  const looks = Array.from({ length: 20 }, (_, i) => `${call('list_directory', { path: `${i}` })} #then `)
+  const task = `${looks.join('')}#say 3 of 5.`
+  const { id, result, note } = await flows.run(workflow(`return agent(${json(task)})`))
+  expect([result, note]).toEqual(['3 of 5.', expect.stringMatching(/1 of 1 agent\(s\) ran out of steps/)])
+  await flows.results(call('workflow', { resume: id }))
+  await flows.stand('cached')
+  const text = expect.stringMatching(/ran out of steps/)
+  await expect.poll(() => flows.registry.notesOf(convId).all).toMatchObject([{ note: { text, partial: true } }])
+})
+
 test('after a kill a relaunch pays for no finished agent again, until the script asks for something new', async () => {
   const [dataDir, afterKill] = [folderOf(), folderOf()]
   const before = await startWorkflows({ dataDir })
