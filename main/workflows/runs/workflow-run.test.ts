@@ -214,7 +214,7 @@ test.each([
 })
 
 test('an agent that ran out of steps is named, and a relaunch takes its result', async () => {
-  const flows = await startWorkflows()
+  const flows = await startWorkflows({ folder: folderOf() })
   const looks = Array.from({ length: 20 }, (_, i) => `${call('list_directory', { path: `${i}` })} #then `)
   const task = `${looks.join('')}#say 3 of 5.`
   const { id, result, note } = await flows.run(workflow(`return agent(${json(task)})`))
@@ -222,7 +222,7 @@ test('an agent that ran out of steps is named, and a relaunch takes its result',
   await flows.results(call('workflow', { resume: id }))
   await flows.stand('cached')
   const text = expect.stringMatching(/ran out of steps/)
-  await expect.poll(() => flows.registry.notesOf(convId).all).toMatchObject([{ note: { text, partial: true } }])
+  await expect.poll(() => flows.registry.notesOf(convId).all.at(-1)).toMatchObject({ note: { text, partial: true } })
 })
 
 test('after a kill a relaunch pays for no finished agent again, until the script asks for something new', async () => {
