@@ -3,7 +3,12 @@ import { readFile } from 'node:fs/promises'
 import type { ConversationBranch } from '../../../../shared/channels/conversations'
 import { type Conversation, type Message, withoutVersions } from '../../../../shared/chat/conversation'
 import { withFirst } from '../../../../shared/chat/first-messages'
-import { attachmentsNamedByUser, attachmentsOf, renameAttachments } from '../../../../shared/chat/stored-files'
+import {
+  attachmentsIn,
+  attachmentsNamedByUser,
+  attachmentsOf,
+  renameAttachments,
+} from '../../../../shared/chat/stored-files'
 import { translate } from '../../../../shared/texts/translate'
 import { isFile } from '../../disk/look'
 import type { AttachmentStore } from '../attachments/attachment-store'
@@ -28,8 +33,23 @@ export async function branchOf(
 }
 
 /** An imported conversation that has gone another way than the one that is here, as a second one. */
-export function besideItsOrigin(conversation: Conversation): Conversation {
-  return { ...conversation, title: translate('{0}（分支）', conversation.title), titleLocked: true }
+export async function besideItsOrigin(conversation: Conversation, store: AttachmentStore): Promise<Conversation> {
+  const messages = await withOwnFiles(conversation.messages, store)
+  return { ...conversation, messages, title: translate('{0}（分支）', conversation.title), titleLocked: true }
+}
+
+/**
+ * An imported conversation that may name files of another one here, as branches of earlier versions did. It gets copies of
+ * those that would go with it. `former`: its messages that are here already, whose files are its own.
+ */
+export async function withoutSharedFiles(
+  conversation: Conversation,
+  former: Message[],
+  store: AttachmentStore,
+): Promise<Conversation> {
+  const own = new Set(attachmentsOf(former))
+  const others = attachmentsOf(conversation.messages).filter(name => !own.has(name))
+  return { ...conversation, messages: await withCopies(conversation.messages, others, store) }
 }
 
 function goOnFrom(conversation: Conversation, messages: Message[]): Conversation {
@@ -49,17 +69,14 @@ function goOnFrom(conversation: Conversation, messages: Message[]): Conversation
   }
 }
 
-/**
- * Messages that name copies of those files that would go with them, though another conversation has them, too. `former`:
- * an earlier state of the same conversation, whose files it keeps.
- */
-export async function withOwnFiles(
-  messages: Message[],
-  store: AttachmentStore,
-  former: Message[] = [],
-): Promise<Message[]> {
-  const others = new Set([...attachmentsNamedByUser(messages), ...attachmentsOf(former)])
-  const copies = await copiesOf(new Set(attachmentsOf(messages).filter(name => !others.has(name))), store)
+/** Also of files that only a text on a card names, such as a workflow's report. */
+function withOwnFiles(messages: Message[], store: AttachmentStore): Promise<Message[]> {
+  return withCopies(messages, [...attachmentsIn(JSON.stringify(messages)), ...attachmentsOf(messages)], store)
+}
+
+async function withCopies(messages: Message[], files: string[], store: AttachmentStore): Promise<Message[]> {
+  const notTheirs = attachmentsNamedByUser(messages)
+  const copies = await copiesOf(new Set(files.filter(name => !notTheirs.has(name))), store)
   if (copies.size === 0) return messages
   const copyOf = (name: string) => copies.get(name) ?? name // one that is gone stays named as it is
   return JSON.parse(JSON.stringify(messages), (key, value) => {

@@ -18,6 +18,8 @@ import {
   newAnswerMessage,
   newSentMessage,
 } from '../../../../shared/chat/conversation'
+import { attachmentsIn } from '../../../../shared/chat/stored-files'
+import type { ToolMeta } from '../../../../shared/tools/tool'
 import { AttachmentStore } from '../attachments/attachment-store'
 import { openStores } from '../stores'
 import { exportConversations, exportedConversations } from './conversation-export'
@@ -410,6 +412,19 @@ test('a branch ends before the message to edit and has copies of all files', asy
   expect(readFileSync(join(dir, 'attachments', copy))).toEqual(Buffer.from([1, 2, 3]))
   expect(readdirSync(join(dir, 'attachments'))).toHaveLength(1)
   expect(await store.branchConversation(branch?.conv.id ?? '', 'unknown')).toBeNull()
+})
+
+test('a branch keeps the pictures in the report of a workflow', async () => {
+  const { store, attachments } = open()
+  const report = `![](${attachmentUrl(await attachments.saveAttachment('a.png', new Uint8Array(4)))})`
+  const answer = newAnswerMessage('m', 'p')
+  const call = { type: 'tool', id: '1', name: 'workflow', args: '', status: 'done', startedAt: 0 } as const
+  answer.variants[0].parts.push({ ...call, meta: { kind: 'workflow', report } as ToolMeta })
+  const messages = [newSentMessage({ text: 'Draw' }), answer, newSentMessage({ text: 'More' })]
+  store.saveConversation(conversation('chat', { messages }))
+  const branch = await store.branchConversation('chat', messages[2]?.id ?? '')
+  const [copy = ''] = attachmentsIn(JSON.stringify(branch?.conv.messages))
+  expect([report.includes(copy), existsSync(join(dir, 'attachments', copy))]).toEqual([false, true])
 })
 
 test("a branch's deck is made in the branch's copy of its template", async () => {

@@ -18,7 +18,7 @@ import { Signal } from '../../signal'
 import type { AttachmentStore } from '../attachments/attachment-store'
 import { BackgroundWriter } from '../writing/background-writer'
 import { readJsonFile, writeFileAtomic } from '../writing/files'
-import { besideItsOrigin, branchOf, withOwnFiles } from './conversation-branch'
+import { besideItsOrigin, branchOf, withoutSharedFiles } from './conversation-branch'
 import { ConversationIndex } from './conversation-index'
 import { isLaterState, missingIn } from './conversation-states'
 import { ConversationStatistics } from './conversation-stats'
@@ -202,9 +202,11 @@ export class ConversationStore {
       return id !== undefined && this.importOne({ ...conversation, id }, true)
     }
     this.deleted.delete(conversation.id)
-    // An export may hold branches that name the files of the chat from which they came.
-    const messages = await withOwnFiles(conversation.messages, this.attachments, here?.messages)
-    this.saveConversation({ ...(isApart ? besideItsOrigin(conversation) : conversation), messages })
+    this.saveConversation(
+      isApart
+        ? await besideItsOrigin(conversation, this.attachments)
+        : await withoutSharedFiles(conversation, here?.messages ?? [], this.attachments),
+    )
     return true
   }
 
