@@ -144,6 +144,25 @@ test('what a page asks after the press of the user, they answer, and it can’t 
   await shows('Lamps for every room')
 })
 
+test('an order is placed once: a second click of the same step misses the next page, and a reload asks first', async () => {
+  const orders = () => web.requests.filter(path => path === '/shop/ordered').length
+  const click = step('click', { ref: 1 })
+  await say(program.page, step('open', { url: `${web.address}/shop/basket` }), `${click} ${click}`, '#say Bought.')
+  await program.page.locator('.approve .btn-primary').click()
+  expect(await lastTold('Bought.')).toMatch(/^Error: \[1\] was on a page that has gone/)
+  const question = panel().getByRole('alertdialog')
+  for (const [answer, placed] of [
+    ['Cancel', 1],
+    ['Send again', 2],
+  ] as const) {
+    await button('Reload').click()
+    await question.getByText('Send the form again?').waitFor()
+    await button(answer).click()
+    await question.waitFor({ state: 'detached' })
+    await expect.poll(orders).toBe(placed)
+  }
+})
+
 test('the picture catches up when a dialog has gone, and clearing the data closes the page', async () => {
   const { page } = program
   await panel().getByRole('textbox', { name: 'Address' }).fill(`${web.address}/article`)

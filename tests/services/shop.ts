@@ -37,6 +37,13 @@ export const shopPages: Record<string, (query: URLSearchParams) => string> = {
       </form>`,
     ),
   '/shop/paid': query => page('Thank you', `<p>It is on its way to ${escaped(query.get('to'))}.</p>`),
+  '/shop/basket': () =>
+    page(
+      'Basket',
+      '<form method="post" action="/shop/ordered"><input type="hidden" name="lamp"><button>Order</button></form>',
+    ),
+  '/shop/ordered': () =>
+    page('Ordered', '<form method="post" action="/shop/ordered"><button>The same again</button></form>'),
   '/shop/account': () =>
     page(
       'Your account',

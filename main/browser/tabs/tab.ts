@@ -77,7 +77,8 @@ export class BrowserTab {
         this.decideAgain()
       })
       this.asked = this.answerTo(question, left).catch(() => null) // the task was stopped
-      const answer = await this.asked
+      const given = await this.asked
+      const answer = left.aborted ? null : given
       this.asked = undefined
       const { kind, text } = question
       if (kind !== 'beforeunload') this.note('dialogs', `${kind}: ${text.slice(0, longestDialog)} (${told(answer)})`)
