@@ -47,7 +47,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   const isStopped = turn.signal.aborted
   if (looks.length > 0 && !isStopped) showPictures(turn, looks)
   turn.hadOutput = true
-  turn.sub?.keep(turn.messages)
+  turn.sub?.keep(turn.dialogue.lasting)
   if (isStopped) return { type: 'aborted' }
   if (turn.sub?.end) return { type: 'done' }
   stopRepeating(turn)

@@ -89,7 +89,7 @@ async function runStep(turn: RunningTurn): Promise<Move> {
   if (spent) return spent
   makeRoom(turn)
   if (!isPaused(turn) && !awaitsServerCall(turn.messages)) hearNews(turn)
-  turn.sub?.keep(turn.messages)
+  turn.sub?.keep(turn.dialogue.lasting)
 
   const step = openStep(turn)
   try {
