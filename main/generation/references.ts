@@ -23,11 +23,12 @@ type Fault = [text: string, card: string]
 
 type NamedMedia = Record<keyof GenInputs, Named[]>
 
-/** The media of the newest message of the user's that has any, among the last `within`. */
+/** The media of the newest message of the user's that has any, among the last `within`. Pictures may come from an earlier one. */
 export function attachedMedia(messages: readonly ProviderMessage[], within: number): Required<GenInputs> {
-  const sent = messages.filter(({ role }) => role === 'user').slice(-within)
+  const sent = messages.filter(message => message.role === 'user' && !message._tavrin).slice(-within)
   const found = sent.map(message => addressesIn(ownParts(message)))
-  return found.findLast(media => Object.values(media).some(list => list.length > 0)) ?? addressesIn([])
+  const newest = found.findLast(media => Object.values(media).some(list => list.length > 0)) ?? addressesIn([])
+  return { ...newest, images: found.findLast(({ images }) => images.length > 0)?.images ?? [] }
 }
 
 /** What the arguments of a call choose: the pictures that it names, else all that the user attached. */
@@ -91,11 +92,8 @@ function namesIn(argument: unknown): string[] {
 function attachedPicture(name: string, pictures: readonly string[]): Named {
   const address = pictures[Number(name.replace(/^@?图片/, '')) - 1]
   if (address) return { name, address }
-  return {
-    name,
-    address: '',
-    fault: [`the user attached ${pictures.length || 'no'} pictures`, translate('没有这张图片')],
-  }
+  const count = pictures.length === 0 ? 'none' : `only ${pictures.length}`
+  return { name, address: '', fault: [`the user attached ${count}`, translate('没有这张图片')] }
 }
 
 function listedPicture(name: string, media: MediaIndex): Named {

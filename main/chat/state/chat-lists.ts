@@ -16,8 +16,7 @@ export class ChatLists {
 
   /** For a turn that begins, renewed with what its request says. */
   open(request: ChatRequest): MediaList {
-    const { convId, requestId, target, answersBefore = [], numbered = [] } = request
-    if (!convId) return new MediaList(request.media)
+    const { requestId, convId = requestId, target, answersBefore = [], numbered = [] } = request
     const chat = this.chats.get(convId) ?? { numbers: new Numbers(), lines: [] }
     this.chats.set(convId, chat)
     chat.numbers.note(numbered)

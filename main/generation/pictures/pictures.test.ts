@@ -191,7 +191,7 @@ test('where one of the named pictures can’t be used nothing is ordered, and th
     [{ refs: ['i3', 'i2'] }, /^Error: i2 can't be used \(still being made\)/],
     [{ refs: 'i4' }, /i4 can't be used \(undone/],
     [{ refs: ['i3', 'i9', 'v1'] }, /i9 can't be used \(there is no such.*v1 can't be used \(it is no picture/],
-    [{ pictures: [1, 2] }, /^Error: 2 can't be used \(the user attached 1/],
+    [{ pictures: [1, 2] }, /^Error: 2 can't be used \(the user attached only 1\)/],
   ] as const) {
     const { text } = await making.call('generate_image', { prompt: 'Bluer', ...args }, { media }, [picturePart(url)])
     expect(text).toMatch(fault)
