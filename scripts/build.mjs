@@ -1,9 +1,10 @@
 // Builds dist/, the program's own folder at run time: main/, renderer/, bridges/ and the shipped folders.
-import { existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { cp } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
+import { deleteFile, deleteTree } from '../desktop/system/delete-files.mjs'
 import { bundled, checks, oneScript, treeshake } from './bundled.mjs'
 import { iconOutlines } from './icon-outlines.mjs'
 import { builtMark, copies, external, folders, programs } from './shipped.mjs'
@@ -107,7 +108,7 @@ export async function buildProgram({ from, to }) {
 
 export async function buildShipped() {
   for (const name of folders) {
-    rmSync(join(dist, name), { recursive: true, force: true })
+    deleteTree(join(dist, name))
     if (existsSync(join(root, name))) await cp(join(root, name), join(dist, name), { recursive: true })
   }
   for (const { from, to } of copies) await cp(join(root, from), join(dist, to), { recursive: true })
@@ -116,8 +117,8 @@ export async function buildShipped() {
 
 export async function buildAll() {
   const [mark, began] = [join(dist, builtMark), new Date()]
-  rmSync(mark, { force: true })
-  for (const name of ['renderer', 'bridges']) rmSync(join(dist, name), { recursive: true, force: true })
+  deleteFile(mark)
+  for (const name of ['renderer', 'bridges']) deleteTree(join(dist, name))
   await Promise.all([...pageConfigs(), mainConfig(), ...bridgeConfigs()].map(config => build(config)))
   await buildShipped()
   writeFileSync(mark, '')

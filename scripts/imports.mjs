@@ -31,7 +31,7 @@ const rooms = [
   { in: 'main/start.ts', may: ['main/shell/run-program.ts', 'main/areas.ts', 'package.json'] },
   { in: 'main/areas.ts', may: ['main/*/door', 'main/tool-table.ts'] },
   { in: 'main/tool-table.ts', may: ['main/*/door', 'main/areas.ts'] },
-  { in: 'main/shell/', may: ['shared/', 'desktop/door', 'desktop/early.ts'] },
+  { in: 'main/shell/', may: ['shared/', 'desktop/door', 'desktop/early.ts', 'desktop/system/delete-files.mjs'] },
   ...chatRooms.map((room, i) => ({ in: room, may: [...forAreas, 'main/chat/*.ts', ...chatRooms.slice(0, i)] })),
   { in: 'main/safety/', may: forAreas, not: ['main/workspace/'] },
   { in: 'main/*/', may: forAreas },

@@ -6,20 +6,11 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import {
-  closeSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  openSync,
-  readFileSync,
-  readSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
+import { closeSync, existsSync, mkdirSync, mkdtempSync, openSync, readFileSync, readSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { deleteTree } from '../desktop/system/delete-files.mjs'
 import { fail, onPath, setUp } from './setup.mjs'
 
 const root = join(import.meta.dirname, '..')
@@ -85,7 +76,7 @@ export function prepareWindows() {
   const wine = spawnSync('wine', ['--version'], { env: environment(), encoding: 'utf8' }).stdout
   unless('wine', wine, () => {
     console.log('Setting up Wine …')
-    rmSync(prefix, { recursive: true, force: true })
+    deleteTree(prefix)
     must('wine', ['wineboot', '--init'], { env: environment(), stdio: 'ignore' })
     must('wine', ['winecfg', '-v', 'win10'], { env: environment(), stdio: 'ignore' }) // Node refuses Windows 7
   })
@@ -182,7 +173,7 @@ const newOutput = () => join(folderUntilEnd(tmpdir()), 'output')
 
 function folderUntilEnd(parent) {
   const folder = mkdtempSync(join(parent, 'tavrin-windows-'))
-  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+  process.once('exit', () => deleteTree(folder))
   return folder
 }
 

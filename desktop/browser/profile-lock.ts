@@ -1,6 +1,7 @@
-import { readlinkSync, rmSync, statfsSync } from 'node:fs'
+import { readlinkSync, statfsSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
+import { deleteFile } from '../system/delete-files.mjs'
 
 /** NFS, SMB in its versions, and FUSE, behind which there may be SSH: what `statfs` calls them on Linux. */
 const sharedFileSystems = [0x6969, 0x517b, 0xff534d42, 0xfe534d42, 0x65735546]
@@ -14,7 +15,7 @@ export function dropLockOfOtherComputer(profile: string): void {
   const lock = join(profile, 'SingletonLock')
   try {
     const owner = readlinkSync(lock).replace(/-\d+$/, '')
-    if (owner !== hostname() && !sharedFileSystems.includes(statfsSync(profile).type)) rmSync(lock)
+    if (owner !== hostname() && !sharedFileSystems.includes(statfsSync(profile).type)) deleteFile(lock)
   } catch {
     // There is none: the browser ended in order, or this is Windows.
   }

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
-import { chmodSync, mkdirSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync } from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { homedir, userInfo } from 'node:os'
 import { join, resolve as resolvePath } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { deleteFile } from './delete-files.mjs'
 import { facts } from './facts'
 
 /** What a running copy answers to a new one, and what a new one finds where none runs. */
@@ -65,7 +66,7 @@ async function claim(path: string): Promise<boolean> {
     const other = await ask(path)
     if (other === 'running') return false
     if (other === 'ending') await wait(100)
-    else if (path.startsWith('/')) rmSync(path, { force: true }) // left by a copy that has gone
+    else if (path.startsWith('/')) deleteFile(path) // left by a copy that has gone
   }
   return true
 }

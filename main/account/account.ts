@@ -1,9 +1,9 @@
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { Secrets } from '../../desktop'
 import type { AccountBilling, AccountView } from '../../shared/account/account'
 import { shape } from '../../shared/basics/shape'
-import { keepOutOfLog, lateWrites, readJsonFile, writeFileAtomic } from '../shell'
+import { deleteFile, keepOutOfLog, lateWrites, readJsonFile, writeFileAtomic } from '../shell'
 import { billingShape } from './answers'
 
 export interface SignIn {
@@ -70,7 +70,7 @@ export class Account {
     this.signIn = null
     this.changed()
     lateWrites.forget(this.path)
-    rmSync(this.path, { force: true })
+    deleteFile(this.path)
   }
 
   /** Fields without a value keep the old one; an empty `buyUrl` goes away. */

@@ -1,3 +1,4 @@
+export { deleteFile, deleteTree } from '../../desktop/system/delete-files.mjs'
 export { AttachmentStore, isChanged, storeFile } from './data/attachments/attachment-store'
 export { type NamedFile, namedFilesOf } from './data/conversations/conversation-files'
 export { ConversationStore, conversationIdPattern } from './data/conversations/conversation-store'

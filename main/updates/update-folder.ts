@@ -1,7 +1,7 @@
-import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { shape } from '../../shared/basics/shape'
-import { digestOfFile, log, readJsonFile, writeFileAtomic } from '../shell'
+import { deleteTree, digestOfFile, log, readJsonFile, writeFileAtomic } from '../shell'
 
 /** A download that has passed its check. */
 export interface PendingUpdate {
@@ -91,7 +91,7 @@ export class UpdateFolder {
 
   remove(name: string): void {
     try {
-      rmSync(this.pathOf(name), { recursive: true, force: true })
+      deleteTree(this.pathOf(name))
     } catch (error) {
       log('update: could not remove', name, error)
     }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { basename, join, resolve, sep } from 'node:path'
 import type { AgentKind, AgentKindEntry } from '../../../shared/agents'
 import { firstFree } from '../../../shared/basics/first-free'
@@ -9,6 +9,7 @@ import { translate } from '../../../shared/texts/translate'
 import {
   answeringFolders,
   answerRequests,
+  deleteFile,
   existingFolders,
   isFile,
   liesWithin,
@@ -55,7 +56,7 @@ export function answerKindRequests({ platform, dataDir, settings }: Program): vo
       saveAgent: (_, draft) => saveKind(own, fieldsOf(draft)),
       async deleteAgent(_, file) {
         if (!isIn(own, file) || !isFile(file)) return false
-        await shell.trash(file).catch(() => rmSync(file, { force: true }))
+        await shell.trash(file).catch(() => deleteFile(file))
         log('agents: deleted', basename(file))
         return true
       },

@@ -1,9 +1,10 @@
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { AgentNote } from '../../../shared/agents'
 import { shape } from '../../../shared/basics/shape'
 import {
   conversationIdPattern,
+  deleteFile,
   finishWrites,
   LatestWriter,
   lateWrites,
@@ -85,7 +86,7 @@ export class NewsStore {
     const path = this.pathOf(convId)
     if (!path) return
     lateWrites.forget(path)
-    rmSync(path, { force: true })
+    deleteFile(path)
   }
 
   flush(): void {

@@ -1,8 +1,8 @@
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TeamTask, TeamTasksState } from '../../../shared/agents'
 import { fieldsOf, listOf, oneOf } from '../../../shared/basics/values'
-import { conversationIdPattern, lateWrites, readJsonFile, writeFileAtomic } from '../../shell'
+import { conversationIdPattern, deleteTree, lateWrites, readJsonFile, writeFileAtomic } from '../../shell'
 import { BrokenRule, TaskList } from './task-list'
 
 /** The task list of each conversation's team: read on first use, and written with each change. */
@@ -85,7 +85,7 @@ export class TeamTaskStore {
       const { next, tasks } = this.lists.get(convId) ?? new TaskList()
       const all = [...tasks, ...(this.strange.get(convId) ?? [])]
       if (all.length === 0 || this.isDeleted(convId)) {
-        rmSync(folder, { recursive: true, force: true })
+        deleteTree(folder)
         return
       }
       mkdirSync(folder, { recursive: true, mode: 0o700 })

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { join, parse } from 'node:path'
 import type { Facts } from '../../../desktop'
+import { deleteFile } from '../../shell'
 
 type System = Pick<Facts, 'platform' | 'arch'>
 
@@ -31,7 +32,7 @@ export function installHelper(appDir: string, dataRoot: string, system: System):
   for (const other of readdirSync(folder)) {
     if (other === copy || !other.startsWith(name) || other.endsWith('.tmp')) continue
     try {
-      rmSync(join(folder, other))
+      deleteFile(join(folder, other))
     } catch {
       // Windows holds a program that still runs. It goes with the next version.
     }

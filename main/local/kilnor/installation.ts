@@ -1,4 +1,4 @@
-import { existsSync, rmSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { shape } from '../../../shared/basics/shape'
@@ -10,7 +10,7 @@ import {
   type KilnorSizeOnDisk,
   kilnorQuantizations,
 } from '../../../shared/models/kilnor'
-import { log, readJsonFile, writeFileAtomic } from '../../shell'
+import { deleteFile, log, readJsonFile, writeFileAtomic } from '../../shell'
 import { anyName, sumFileSizes } from './disk'
 import { launchConfigName, quantizationFolders } from './folders'
 
@@ -66,7 +66,7 @@ export class Installation {
 
   /** The engine's own files stay. */
   forget(): void {
-    rmSync(this.file, { force: true })
+    deleteFile(this.file)
     this.record = undefined
     this.projection = undefined
     this.others = []

@@ -1,8 +1,8 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, statSync, utimesSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { corePaths, type MemoryFile } from '../../../shared/memory'
 import { translate } from '../../../shared/texts/translate'
-import { finishWrites, log, namesIn, writeFileAtomic } from '../../shell'
+import { deleteFile, finishWrites, log, namesIn, writeFileAtomic } from '../../shell'
 import { decodeTextBytes } from '../../shell/disk/text-encoding'
 import { countFactLines } from './fact-lines'
 import { memoryVersionOf, parseMemoryFile } from './memory-file'
@@ -52,8 +52,8 @@ export class MemoryFolder {
   write(path: string, text: string | null, saidAt?: number): void {
     const file = this.fileOf(path)
     try {
-      for (const copy of unfinishedCopiesOf(file)) rmSync(copy, { force: true })
-      if (text === null) rmSync(file, { force: true })
+      for (const copy of unfinishedCopiesOf(file)) deleteFile(copy)
+      if (text === null) deleteFile(file)
       else {
         mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
         const changedAt = statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0

@@ -1,6 +1,7 @@
-import { chmodSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, renameSync } from 'node:fs'
 import { cp } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { deleteTree } from '../../../desktop/system/delete-files.mjs'
 import { dataFolderName } from '../disk/folders'
 
 /** Names that the program had before, with those of their data folders. The latest comes first. */
@@ -41,7 +42,7 @@ export async function migrateDataFolder(root: string, appData: string | null): P
 async function takeOver(former: string, data: string, root: string): Promise<string> {
   const target = dataFolderIn(root)
   const copying = `${target}.copying`
-  rmSync(copying, { recursive: true, force: true }) // of a start that was cut short
+  deleteTree(copying) // of a start that was cut short
   if (moveWhole(former, root)) {
     chmodSync(root, 0o700) // earlier versions let others look in
     if (data !== basename(target)) renameSync(join(root, data), target)
@@ -52,7 +53,7 @@ async function takeOver(former: string, data: string, root: string): Promise<str
     await cp(join(former, data), copying, { recursive: true, preserveTimestamps: true })
     renameSync(copying, target) // only now is it a data folder: a copy cut short is begun anew
   } catch (error) {
-    rmSync(copying, { recursive: true, force: true })
+    deleteTree(copying)
     throw error
   }
   return `copied ${join(former, data)} → ${target}`

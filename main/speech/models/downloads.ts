@@ -1,11 +1,11 @@
-import { existsSync, rmSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Net } from '../../../desktop'
 import type { SpeechDownloadProgress } from '../../../shared/speech/offline-models'
 import { translate } from '../../../shared/texts/translate'
 import { describeRequestError } from '../../models'
-import { downloadWithResume, log, renameNew, runToEnd } from '../../shell'
+import { deleteTree, downloadWithResume, log, renameNew, runToEnd } from '../../shell'
 import { type CatalogRow, catalogEntryOf, type SourceFile, type SpeechSource, speechModelSources } from './catalog'
 import { detectModelFiles } from './model-files'
 import type { SpeechModelList } from './model-list'
@@ -25,7 +25,7 @@ export class SpeechDownloads {
 
   constructor(private readonly services: Services) {
     try {
-      rmSync(services.folder, { recursive: true, force: true }) // hundreds of megabytes, of a run that was ended
+      deleteTree(services.folder) // hundreds of megabytes, of a run that was ended
     } catch (error) {
       log('stt: an earlier download stays', error)
     }

@@ -1,14 +1,14 @@
 /** The second process: it waits until the program has quit, swaps its archive, and takes back one that does not start. */
 import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { constants, createReadStream, existsSync, rmSync } from 'node:fs'
+import { constants, createReadStream, existsSync } from 'node:fs'
 import { open, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { startOrTell } from '../../../desktop'
 import { shape } from '../../../shared/basics/shape'
 import { messageOf } from '../../../shared/basics/values'
-import { digestOfFile, log, readJsonFile, writeFileAtomic } from '../../shell'
+import { deleteFile, digestOfFile, log, readJsonFile, writeFileAtomic } from '../../shell'
 import type { UpdateApplyReport } from '../update-folder'
 
 export interface UpdateApplyOrder {
@@ -93,7 +93,7 @@ async function applyUpdateJob(order: UpdateApplyOrder, patience: Patience): Prom
       ? { result: 'rolledback', error }
       : failed(`${error}; the one before could not be put back`)
   }
-  rmSync(file, { force: true })
+  deleteFile(file)
   return { result: 'applied' }
 }
 
@@ -116,7 +116,7 @@ function processAlive(pid: number): boolean {
 /** Starts the new version once. Answers why it did not load, or null. */
 function selfTest({ exe, exeArgs, marker }: UpdateApplyOrder, timeout: number): string | null {
   log('apply: the new app is in; starting it once to see it loads')
-  rmSync(marker, { force: true })
+  deleteFile(marker)
   const begun = Date.now()
   const { error, signal, status } = spawnSync(exe, [...exeArgs, `--tavrin-selftest=${marker}`], {
     timeout,
@@ -126,7 +126,7 @@ function selfTest({ exe, exeArgs, marker }: UpdateApplyOrder, timeout: number): 
   })
   if (!existsSync(marker)) return error ? codeOf(error) : signal ? `stopped (${signal})` : `exit ${status}`
   log(`apply: it loads (${Date.now() - begun} ms)`)
-  rmSync(marker, { force: true })
+  deleteFile(marker)
   return null
 }
 

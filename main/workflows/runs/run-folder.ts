@@ -1,4 +1,4 @@
-import { appendFileSync, createReadStream, existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { appendFileSync, createReadStream, existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { text as textIn } from 'node:stream/consumers'
@@ -10,7 +10,7 @@ import type {
   WorkflowPhaseView,
   WorkflowRunView,
 } from '../../../shared/workflows'
-import { jsonPieces, lateWrites, log, readJsonFile, textOfFile, writeFileAtomic } from '../../shell'
+import { deleteFile, jsonPieces, lateWrites, log, readJsonFile, textOfFile, writeFileAtomic } from '../../shell'
 import { type JournalEntry, Replay } from './journal'
 import type { WholeRun } from './run-view'
 
@@ -141,7 +141,7 @@ export class RunFolder {
     this.isWhole = file.view.endedAt !== undefined
     this.keep(this.runPath, () => {
       writeFileAtomic(this.runPath, jsonPieces(file))
-      if (file.view.endedAt) rmSync(this.changesPath, { force: true })
+      if (file.view.endedAt) deleteFile(this.changesPath)
     })
   }
 

@@ -1,4 +1,3 @@
-import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { shape } from '../../../../shared/basics/shape'
 import {
@@ -10,7 +9,7 @@ import {
 import { Slots } from '../../../../shared/pacing/slots'
 import { translate } from '../../../../shared/texts/translate'
 import { errorMessage } from '../../../models'
-import { log, readJsonFile, samePath, writeFileAtomic } from '../../../shell'
+import { deleteFile, log, readJsonFile, samePath, writeFileAtomic } from '../../../shell'
 import type { KilnorEngine } from '../engine'
 import { type InstallRun, KilnorInstallError } from './install-run'
 
@@ -120,7 +119,7 @@ export class InstallJobs {
 
   private dropPending(): void {
     try {
-      rmSync(this.pendingFile, { force: true })
+      deleteFile(this.pendingFile)
     } catch {
       // The next run sees from the record whether it has finished.
     }

@@ -1,10 +1,10 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { shape } from '../../../../shared/basics/shape'
 import { asText, isRecord, jsonIn } from '../../../../shared/basics/values'
 import { translate } from '../../../../shared/texts/translate'
-import { type Ending, killProcessTree, log, readJsonFile } from '../../../shell'
+import { deleteFile, type Ending, killProcessTree, log, readJsonFile } from '../../../shell'
 import type { KilnorEngine } from '../engine'
 import { launchConfigName, venvPythonPath } from '../folders'
 import { type KilnorInstallRecord, kilnorPort } from '../installation'
@@ -222,7 +222,7 @@ export class KilnorServer {
 
   private dropNote(): void {
     try {
-      rmSync(this.noteFile, { force: true })
+      deleteFile(this.noteFile)
     } catch {
       // The next run checks what it says before believing it.
     }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { constants, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { constants, mkdirSync, renameSync } from 'node:fs'
 import { chmod, copyFile, readdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
+import { deleteFile } from '../../../../desktop/system/delete-files.mjs'
 import { fileDate } from '../../../../shared/basics/format'
 import { decodePercent } from '../../../../shared/basics/values'
 import { attachmentUrl } from '../../../../shared/chat/conversation'
@@ -124,7 +125,7 @@ export class AttachmentStore {
     try {
       const name = this.opened.nameIfChanged(path)
       if (name) this.throwAway(path, name)
-      else rmSync(path, { force: true })
+      else deleteFile(path)
       this.opened.forget(path)
     } catch {
       // Windows holds files that are being shown. One that stays behind is in nobody's way.

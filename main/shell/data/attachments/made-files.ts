@@ -1,5 +1,6 @@
-import { appendFileSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { appendFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { deleteFile } from '../../../../desktop/system/delete-files.mjs'
 import { lateWrites } from '../../disk/late-writes'
 import type { AttachmentStore } from './attachment-store'
 
@@ -36,7 +37,7 @@ export class MadeFiles {
     for (const name of readFileSync(file, 'utf8').split('\n')) {
       if (!notIts.has(name)) this.attachments.deleteAttachment(name)
     }
-    rmSync(file)
+    deleteFile(file)
   }
 
   private fileOf(convId: string): string {

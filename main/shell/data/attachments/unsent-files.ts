@@ -1,5 +1,6 @@
-import { appendFileSync, createReadStream, readdirSync, rmSync, statSync } from 'node:fs'
+import { appendFileSync, createReadStream, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { deleteFile } from '../../../../desktop/system/delete-files.mjs'
 import { lateWrites } from '../../disk/late-writes'
 import { isFile, isFolder, textOfFile } from '../../disk/look'
 import { writeFileAtomic } from '../writing/files'
@@ -36,7 +37,7 @@ export class UnsentFiles {
     const since = this.listed().slice(this.earlier.length)
     for (const name of unsent) if (!since.includes(name)) this.attachments.deleteAttachment(name)
     if (since.length > 0) writeFileAtomic(this.file, `${since.join('\n')}\n`)
-    else rmSync(this.file, { force: true })
+    else deleteFile(this.file)
     this.earlier.length = 0
   }
 

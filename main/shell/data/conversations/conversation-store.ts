@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { basename, join, sep } from 'node:path'
+import { deleteFile } from '../../../../desktop/system/delete-files.mjs'
 import { randomId } from '../../../../shared/basics/random-id'
 import { asText, isRecord } from '../../../../shared/basics/values'
 import type { ConversationBranch } from '../../../../shared/channels/conversations'
@@ -118,7 +119,7 @@ export class ConversationStore {
     const { messages = [] } = this.getConversation(id) ?? {}
     const notIts = attachmentsNamedByUser(messages)
     // First: one that cannot be deleted, as another program holds its file, stays whole, and is saved as before.
-    rmSync(this.fileOf(id), { force: true })
+    deleteFile(this.fileOf(id))
     this.background.cancel(this.fileOf(id))
     this.deleted.add(id)
     this.deleting.emit(id, notIts)

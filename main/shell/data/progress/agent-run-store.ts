@@ -1,5 +1,6 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { deleteTree } from '../../../../desktop/system/delete-files.mjs'
 import type { AgentStatus } from '../../../../shared/agents'
 import { shape } from '../../../../shared/basics/shape'
 import type { ReplyTarget } from '../../../../shared/chat/reply-target'
@@ -118,7 +119,7 @@ export class AgentRunStore {
   drop(convId: string): void {
     this.dropping.emit(this.list(convId))
     const folder = this.folderOf(convId)
-    if (folder) rmSync(folder, { recursive: true, force: true })
+    if (folder) deleteTree(folder)
   }
 
   private write(run: SavedAgentRun): void {

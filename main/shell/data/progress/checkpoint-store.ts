@@ -1,5 +1,6 @@
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { deleteTree } from '../../../../desktop/system/delete-files.mjs'
 import { shape } from '../../../../shared/basics/shape'
 import type { ReplyTarget } from '../../../../shared/chat/reply-target'
 import type { SteerMessage } from '../../../../shared/chat/turn-events'
@@ -209,7 +210,7 @@ const fileName = (id: string) => id.replace(/[^\w.-]/g, '_')
 
 function remove(path: string): void {
   try {
-    rmSync(path, { recursive: true, force: true })
+    deleteTree(path)
   } catch (error) {
     log('checkpoint: not deleted', error) // Windows holds files that are being scanned
   }

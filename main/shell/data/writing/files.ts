@@ -1,4 +1,5 @@
-import { closeSync, fsyncSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { closeSync, fsyncSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { deleteFile } from '../../../../desktop/system/delete-files.mjs'
 import { jsonIn } from '../../../../shared/basics/values'
 import { textOfFile } from '../../disk/look'
 
@@ -15,7 +16,7 @@ export function writeFileAtomic(path: string, content: Content | Content[]): voi
   try {
     writeThrough(temporary, [content].flat())
   } catch (error) {
-    rmSync(temporary, { force: true }) // a full disk leaves a part of it
+    deleteFile(temporary) // a full disk leaves a part of it
     throw error
   }
   putInPlace(temporary, path)
@@ -28,7 +29,7 @@ export function putInPlace(temporary: string, path: string): void {
   } catch {
     // Windows refuses while another program looks into the file. Until it is written, the new content is kept beside it.
     writeFileSync(path, readFileSync(temporary), { mode: 0o600 })
-    rmSync(temporary, { force: true })
+    deleteFile(temporary)
   }
 }
 

@@ -1,5 +1,6 @@
-import { existsSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync, statSync, utimesSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { deleteFile } from '../../../../desktop/system/delete-files.mjs'
 import { namesIn } from '../../disk/look'
 import { log } from '../../log'
 import { partEnding } from './background-writer'
@@ -27,7 +28,7 @@ function finishWrite(unfinished: string, file: string): void {
   if (isWanted && readJsonFile(unfinished) !== null) {
     utimesSync(unfinished, new Date(), new Date()) // written only now, for all who compare times
     renameSync(unfinished, file)
-  } else rmSync(unfinished)
+  } else deleteFile(unfinished)
 }
 
 /** The time of one that was written in the background tells nothing: a later save may have overtaken it. */

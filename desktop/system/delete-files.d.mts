@@ -1,0 +1,2 @@
+export function deleteFile(path: string): void
+export function deleteTree(path: string): void
