@@ -33,7 +33,7 @@ export interface Conversation {
   /** Incognito: no memory in requests, nothing learned from this chat. */
   noMemory?: true
   /** Memory was off when something was said here: the title may tell of it. */
-  privateTitle?: true
+  memoryWasOff?: true
   /** Absent: the provider's default. */
   power?: PowerMode
   /** Deep research is on. */

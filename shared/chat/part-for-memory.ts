@@ -4,12 +4,12 @@ import type { Conversation, Message } from './conversation'
  * What memory may know of a conversation: nothing that was said while it was off, and no title that may tell of it.
  * `wasOn` counts for answers of earlier versions, which don't say.
  */
-export function partForMemory<Chat extends Pick<Conversation, 'title' | 'privateTitle' | 'messages'>>(
+export function partForMemory<Chat extends Pick<Conversation, 'title' | 'memoryWasOff' | 'messages'>>(
   chat: Chat,
   wasOn: boolean,
 ): Chat {
   const messages = saidToMemory(chat.messages, wasOn)
-  const isWhole = !chat.privateTitle && messages.length === chat.messages.length
+  const isWhole = !chat.memoryWasOff && messages.length === chat.messages.length
   return { ...chat, messages, title: isWhole ? chat.title : '' }
 }
 

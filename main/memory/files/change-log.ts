@@ -53,12 +53,13 @@ export class ChangeLog {
 
   /**
    * Facts that were told in a conversation, and that the user, or a model in their name, has taken out since. What
-   * learning and tidying replace is no such removal.
+   * learning and tidying replace is no such removal. One that memory had from elsewhere was told if it `isSaid` there.
    */
-  removedOf(convId: string): RemovedFacts[] {
+  removedOf(convId: string, isSaid: (fact: string) => boolean): RemovedFacts[] {
     const told = new Set(this.entries.flatMap(change => (change.convId === convId ? change.added.map(factKey) : [])))
-    return this.entries.flatMap(({ by, undone, removed, t: at }) => {
-      const facts = by === 'auto' || undone ? [] : removed.filter(line => told.has(factKey(line)))
+    return this.entries.flatMap(({ by, op, undone, removed, t: at }) => {
+      const isTold = (line: string) => told.has(factKey(line)) || (op !== 'undo' && isSaid(line))
+      const facts = by === 'auto' || undone ? [] : removed.filter(isTold)
       return facts.length > 0 ? { at, facts } : []
     })
   }

@@ -55,11 +55,11 @@ export class MemoryStore {
   }
 
   /** Those told in a conversation that memory doesn't have any more, nor in another place. Oldest first. */
-  removedFactsOf(convId: string): RemovedFacts[] {
+  removedFactsOf(convId: string, isSaid: (fact: string) => boolean): RemovedFacts[] {
     const kept = this.list()
       .map(({ body }) => body)
       .join('\n')
-    return this.log.removedOf(convId).flatMap(({ at, facts }) => {
+    return this.log.removedOf(convId, isSaid).flatMap(({ at, facts }) => {
       const gone = factsNotIn(kept, facts)
       return gone.length > 0 ? { at, facts: gone } : []
     })

@@ -218,8 +218,8 @@ test('what was said while memory was off is neither found nor read, nor is the t
     return [newSentMessage({ text }), answer]
   }
   const messages = [...exchange('an old lamp'), ...exchange('a secret lamp', false), ...exchange('a new lamp', true)]
-  save('mixed', '', '', { title: 'Secret', privateTitle: true, messages })
-  save('silent', '', '', { title: 'Secret', privateTitle: true, messages: exchange('a secret lamp', false) })
+  save('mixed', '', '', { title: 'Secret', memoryWasOff: true, messages })
+  save('silent', '', '', { title: 'Secret', memoryWasOff: true, messages: exchange('a secret lamp', false) })
   expect([await found('secret'), await found('lamp'), await found('')]).toEqual([[], ['mixed'], ['mixed']])
   for (const args of [{ query: 'lamp' }, { id: 'mixed' }, { id: 'mixed', query: 'lamp' }])
     expect((await run('search_chats', args)).text.toLowerCase()).toMatch(/^(?!.*secret).*old lamp.*new lamp/s)

@@ -16,8 +16,14 @@ export function memoryLearnMessages(
   { local, sensitive }: { local: boolean; sensitive: boolean },
 ): ProviderMessage[] {
   const about = { title: convTitle, last_spoken_in: momentText(saidAt) }
-  const told = withRemovals(messages, store.removedFactsOf(convId))
-  const question = `${textBlock('memory', memoryFilesForPrompt(store, messages, local ? 1500 : 8000))}
+  const words = new Set(queryTerms(messages.map(({ role, text }) => (role === 'user' ? text : '')).join('\n')))
+  // With all its words there, a fact tells the model nothing new.
+  const isSaid = (fact: string) => {
+    const own = queryTerms(fact)
+    return own.length > 0 && own.every(word => words.has(word))
+  }
+  const told = withRemovals(messages, store.removedFactsOf(convId, isSaid))
+  const question = `${textBlock('memory', memoryFilesForPrompt(store, words, local ? 1500 : 8000))}
 
 ${textBlock('conversation', recentConversationExcerpt(told, local ? 1800 : 9000), about)}
 
@@ -79,8 +85,7 @@ const aroundFile = 100
  * The files that fit, first those that have to do with what was said. Of a longer one the lines that have, then the
  * newest: what is to be forgotten or changed must be there to be named. Of the others the names.
  */
-function memoryFilesForPrompt(store: MemoryStore, messages: LearnJob['messages'], budget: number): string {
-  const terms = new Set(queryTerms(messages.map(({ role, text }) => (role === 'user' ? text : '')).join('\n')))
+function memoryFilesForPrompt(store: MemoryStore, terms: ReadonlySet<string>, budget: number): string {
   const files = byFit(store.list().filter(hasBody), terms, ({ path, description, body }) => path + description + body)
   const linesFirst = (lines: string[]) => byFit([...lines.keys()].reverse(), terms, at => lines[at] ?? '')
   const blocks: string[] = []

@@ -98,7 +98,7 @@ test('learning reads which facts of the chat were removed since, where that happ
   }
   const here = { by: 'model', convId: 'chat' } as const
   at(1, () => store.add('profile', 'Hamburg\nmoved\ntidied\nback\nlearned', here))
-  at(2, () => store.add('profile', 'told elsewhere', { by: 'model', convId: 'other' }))
+  at(2, () => store.add('profile', 'told elsewhere\nBy the Elbe', { by: 'model', convId: 'other' }))
   at(3, () => store.remove('profile', 'moved', here))
   at(3, () => store.add('topics/home', 'moved', here))
   at(3, () => store.remove('profile', 'learned', { by: 'auto', convId: 'other' }))
@@ -107,11 +107,13 @@ test('learning reads which facts of the chat were removed since, where that happ
   at(5, () => store.undo(removal.id, user))
   at(6, () => store.write('profile', '', user))
   at(7, () => store.undo(store.changes(1)[0]?.id ?? '', user))
-  for (const fact of ['Hamburg', 'by hand', 'told elsewhere']) at(8, () => store.remove('profile', fact, user))
+  for (const fact of ['Hamburg', 'by hand', 'told elsewhere', 'Elbe']) at(8, () => store.remove('profile', fact, user))
   const models = answering('[]')
-  const messages = [1, 9].map(at => ({ role: 'user' as const, text: `Said at ${at}`, at }))
+  const messages = [1, 9].map(at => ({ role: 'user' as const, text: `By the Elbe at ${at}`, at }))
   await learnMemory(store, models, { ...job, messages }, terms)
-  expect(models.questions[0]).toContain('[user] Said at 1\n\n[removed from memory: Hamburg]\n\n[user] Said at 9\n')
+  expect(models.questions[0]).toMatch(
+    /\[user\] By the Elbe at 1\n\n\[removed from memory: Hamburg\]\n\n\[removed from memory: By the Elbe\]\n\n\[user\] By the Elbe at 9\n/,
+  )
 })
 
 test('a small model is given what fits: short files, of long ones what the user speaks of, and the end of the chat', async () => {

@@ -150,6 +150,8 @@ test.each([
   await say(page, 'After')
   await pass(120_000)
   expect(jobs()).toMatchObject([{ convTitle: '' }])
+  const told = requests().map(({ messages }) => String(messages[0]?.content).includes('Memory was off'))
+  expect(told).toEqual([false, false, true, true])
   expect(learned()).toEqual(['Before|Yes|After|Yes'])
 })
 

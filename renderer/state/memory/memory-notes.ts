@@ -49,5 +49,5 @@ function withNotes(conversation: Conversation, noteOf: (answer: MessageVariant) 
     return memory === undefined || memory === answer.memory ? answer : { ...answer, memory }
   })
   const isPrivate = allAnswers(messages).some(({ memory }) => memory === false)
-  return { ...conversation, messages, ...(isPrivate && { privateTitle: true }) }
+  return { ...conversation, messages, ...(isPrivate && { memoryWasOff: true }) }
 }

@@ -21,6 +21,7 @@ export function systemSections({ settings, conversation, modelId, platform, flag
   const own = conversation.systemPrompt?.trim()
   if (isMediaModel(modelId)) return sections(own)
   const folders = allowedOf(conversation.folders, { settings })
+  const hasMemory = settings.memory.enabled && !conversation.noMemory
   return sections(
     identityPrompt(modelId),
     settings.systemPrompt.trim(),
@@ -29,6 +30,9 @@ export function systemSections({ settings, conversation, modelId, platform, flag
     conversation.noMemory &&
       settings.memory.enabled &&
       'This is an incognito chat: you see nothing of earlier chats or of what is remembered, and other chats get nothing from it. It stays in the list of chats until the user deletes it.',
+    hasMemory &&
+      conversation.memoryWasOff &&
+      'Memory was off during a part of this chat: keep nothing in it but what the user says, or wants remembered, in their last message.',
     'Format answers with Markdown when helpful. Write math with $...$ (inline) and $$...$$ (display).',
     flags.web ? webPrompt(flags) : noWebPrompt(),
     folders.length > 0

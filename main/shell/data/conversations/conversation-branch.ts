@@ -53,7 +53,7 @@ export async function withoutSharedFiles(
 }
 
 function goOnFrom(conversation: Conversation, messages: Message[]): Conversation {
-  const { title, modelRef, systemPrompt, folders, projectId, noMemory, privateTitle, power, research } = conversation
+  const { title, modelRef, systemPrompt, folders, projectId, noMemory, memoryWasOff, power, research } = conversation
   const { summary, folds, learnedUpTo } = withFirst(conversation, messages)
   const now = Date.now()
   return {
@@ -64,7 +64,7 @@ function goOnFrom(conversation: Conversation, messages: Message[]): Conversation
     messages,
     titleLocked: true,
     titled: true,
-    ...{ modelRef, systemPrompt, folders, projectId, noMemory, privateTitle, power, research },
+    ...{ modelRef, systemPrompt, folders, projectId, noMemory, memoryWasOff, power, research },
     ...{ summary, folds, learnedUpTo },
   }
 }
