@@ -149,7 +149,7 @@ test('an order is placed once: a second click of the same step misses the next p
   const click = step('click', { ref: 1 })
   await say(program.page, step('open', { url: `${web.address}/shop/basket` }), `${click} ${click}`, '#say Bought.')
   await program.page.locator('.approve .btn-primary').click()
-  expect(await lastTold('Bought.')).toMatch(/^Error: \[1\] was on a page that has gone/)
+  expect(await lastTold('Bought.')).toMatch(/^Error: \[1\] is no number of the page/)
   const question = panel().getByRole('alertdialog')
   for (const [answer, placed] of [
     ['Cancel', 1],

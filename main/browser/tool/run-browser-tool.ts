@@ -95,8 +95,8 @@ async function act(call: BrowserCall, action: BrowserAction, meta: BrowserToolMe
   if (!leaves.has(action)) await assertOpen() // even what fails tells of the page
   if (usesNumbers.has(action) && refIn(args) && tab.document !== seen.before) {
     throw new ActionFailure(
-      `[${refIn(args)}] was on a page that has gone, so nothing was done: look at the page that is there now, and use its numbers in your next step.`,
-      translate('页面变了'),
+      `[${refIn(args)}] is no number of the page that is there now, so nothing was done: look at that page, and use its numbers in your next step.`,
+      translate('页面上没有这个元素'),
     )
   }
   const done = await actions[action](call)

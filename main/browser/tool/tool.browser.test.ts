@@ -434,7 +434,7 @@ describe.concurrent('finding its way', () => {
     const seen = { before: tab.document, last: tab.document } // for all calls of one step
     for (const ref of [2, 3]) expect((await act('type', { ref, text: 'a' }, { seen })).ok).toBe(true)
     expect((await act('click', { ref: 1 }, { seen })).text).toMatch(/\[3\] link "Glass reading lamp"/)
-    expect((await act('click', { ref: 3 }, { seen })).text).toMatch(/^Error: \[3\] was on a page that has gone/)
+    expect((await act('click', { ref: 3 }, { seen })).text).toMatch(/^Error: \[3\] is no number of the page/)
     expect((await act('scroll', {}, { seen })).ok).toBe(true)
     expect(web.requests.join()).not.toContain('Glass')
     await act('snapshot')
