@@ -17,6 +17,10 @@ export interface SlidesContext extends Slides {
   templates: readonly SentFile[]
   pdfs: readonly PdfEntry[]
   signal: AbortSignal
+  /** Answers the words of a document. */
+  readDocument(path: string): Promise<string>
+  /** The words that the model has read of decks which the user has changed, by their ids. */
+  readDecks: Map<string, string>
   /** How much the model is shown of what it made. Null: it can't see. */
   look: 'full' | 'compact' | null
 }

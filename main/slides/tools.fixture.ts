@@ -19,6 +19,8 @@ export function turnOn({ window, attachments }: Slides, more: Partial<SlidesCont
     templates: [],
     pdfs: [],
     signal: stopper.signal,
+    readDocument: async path => readFileSync(path, 'utf8'),
+    readDecks: new Map(),
     look: null,
     ...more,
     index,

@@ -20,7 +20,7 @@ export function slidesTools(slides: Slides, lookSkill: (turn: Turn) => string | 
       const [prompts, look] = await Promise.all([
         Promise.all([
           deck.slidesContextPrompt(context, { deckAdvice: withDecks, lookSkill: lookSkill(turn) }),
-          deck.changedDeck(context, path => turn.readDocumentFile(path)),
+          deck.changedDeck(context.decks.at(-1), context),
         ]),
         withDecks ? deck.templateLook(context) : undefined,
       ])
@@ -99,6 +99,8 @@ function contextOf(slides: Slides, turn: Turn): SlidesContext {
     },
     pdfs: (request.pdfs ?? []).slice(-mostListed),
     signal,
+    readDocument: path => turn.readDocumentFile(path),
+    readDecks: new Map(),
     look: request.power?.see ? 'full' : request.vision ? 'compact' : null,
   }
 }

@@ -105,6 +105,8 @@ export interface DeckRecord {
   /** How many there are. */
   slides: number
   theme?: string
+  /** The deck of which it is a new version. */
+  from?: string | undefined
   /** An address for each slide. */
   previews?: string[]
 }

@@ -11,6 +11,9 @@ export const titleTypes = ['title', 'ctrTitle']
 /** The types of placeholders for footers, days and numbers. */
 export const footTypes = ['ftr', 'dt', 'sldNum']
 
+/** The id that a page's number has as a field, for programs that want one. */
+export const pageNumberField = '{6E0B6C5A-3D1F-4B7E-9C42-8A5D17F2E390}'
+
 const title: TextPlace = { type: 'title' }
 
 /** The layouts of a deck without a template, by the types that PowerPoint knows. */

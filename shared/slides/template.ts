@@ -15,6 +15,8 @@ export interface TemplateParts extends TemplateDesign {
 export interface TemplateSlide extends TemplatePart {
   /** The path of its layout. */
   layout: string
+  /** Its place in the file, from 1. Hidden slides count. */
+  number?: number
 }
 
 /**

@@ -3,8 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { AttachmentStore, storeFile } from '../../shell'
-import type { SlidesContext } from '../tool-context'
-import { changedDeck } from './changed-deck'
+import type { Slides } from '../setup'
+import { turnOn } from '../tools.fixture'
+import { assertKnown, changedDeck } from './changed-deck'
 
 test('what the user did to a deck in PowerPoint is told before a new version is made', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'deck-'))
@@ -12,9 +13,15 @@ test('what the user did to a deck in PowerPoint is told before a new version is 
   const attachments = new AttachmentStore(folder)
   const src = await storeFile({ attachments }, 'a.pptx', Buffer.from('as made'))
   const deck = { id: 'd1', spec: '', title: 'Talk', slides: 1, src, bytes: 7 }
-  const context = { attachments, decks: [deck] } as unknown as SlidesContext
-  const told = () => changedDeck(context, async () => 'My own title')
-  expect(await told()).toBe('')
-  writeFileSync(attachments.attachmentPathOfRef(src) ?? '', 'with a title of their own')
-  expect(await told()).toMatch(/changed the file of d1 since.*<deck>\nMy own title\n<\/deck>$/s)
+  const change = (words: string) => writeFileSync(attachments.attachmentPathOfRef(src) ?? '', words)
+  const { context } = turnOn({ attachments } as Slides, { decks: [deck] })
+  const known = () => assertKnown('d1', context)
+  await known()
+  change('with a title of their own')
+  const told = /changed the file of d1 since.*<deck>\nwith a title of their own\n<\/deck>/s
+  expect(await changedDeck(deck, context)).toMatch(told)
+  await known()
+  change('with another title')
+  await expect(known()).rejects.toThrow(/^nothing was made yet.*another title/s)
+  await known() // it is told once
 })

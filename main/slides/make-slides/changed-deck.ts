@@ -1,22 +1,41 @@
 import { messageOf } from '../../../shared/basics/values'
+import type { DeckRecord } from '../../../shared/chat/chat'
 import { textBlock } from '../../../shared/model-texts/text-block'
+import { translate } from '../../../shared/texts/translate'
+import { Refusal } from '../../../shared/tools/tool-failure'
 import { isChanged } from '../../shell'
 import type { SlidesContext } from '../tool-context'
 
 /** Characters. */
 const longest = 40_000
 
+type Sources = Pick<SlidesContext, 'attachments' | 'readDocument' | 'readDecks'>
+
 /**
  * A new version of a deck is made of what the model has written. It is told what the user did to the last one in PowerPoint,
- * or else that would be gone. `read` answers the words of a document.
+ * or else that would be gone. Empty where it knows the file as it is now.
  */
 export async function changedDeck(
-  { decks, attachments }: Pick<SlidesContext, 'decks' | 'attachments'>,
-  read: (path: string) => Promise<string>,
+  deck: DeckRecord | undefined,
+  { attachments, readDocument, readDecks }: Sources,
 ): Promise<string> {
-  const deck = decks.at(-1)
   const path = deck?.src && isChanged(deck, attachments) && attachments.attachmentPathOfRef(deck.src)
   if (!path) return ''
-  const words = await read(path).catch(messageOf)
-  return `The user has changed the file of ${deck.id} since, in PowerPoint or the like. A new version is made of what you wrote: put what they changed into your edits, too, or it is lost. Its words now:\n${textBlock('deck', words.slice(0, longest))}`
+  const words = (await readDocument(path).catch(messageOf)).slice(0, longest)
+  if (readDecks.get(deck.id) === words) return ''
+  readDecks.set(deck.id, words)
+  return `The user has changed the file of ${deck.id} since, in PowerPoint or the like. A new version is made of what you wrote: put what they changed into your edits, too, or it is lost. Its words now:\n${textBlock('deck', words)}`
+}
+
+/** Before a new version is made: the deck may be an older one, or the user may have changed it just now. */
+export async function assertKnown(id: string, context: Sources & Pick<SlidesContext, 'decks'>): Promise<void> {
+  const news = await changedDeck(
+    context.decks.find(deck => deck.id === id),
+    context,
+  )
+  if (!news) return
+  throw new Refusal(
+    translate('你在别的程序里改过这份文件：先把改动看一遍，再做新的一版'),
+    `nothing was made yet. ${news}\nCall make_slides again, with what is to stay of it.`,
+  )
 }

@@ -17,6 +17,7 @@ export function deckAnswer(made: MadeDeck): string {
   return [
     summaryOf(made),
     leftOutText(made),
+    besideText(made),
     warnings.length > 0
       ? [unfit, ...warnings].join('\n- ')
       : nothingFound(made) + (made.deck.template ? " Compare them with the template's own." : ''),
@@ -54,6 +55,15 @@ function summaryOf({ id, deck, file, edit, laid, templateName, playsVideos }: Ma
 
 function comesOnClick(element: SlideElement): boolean {
   return !!element.step || (element.t === 'text' && element.paras.some(({ step }) => step))
+}
+
+/** Two versions side by side are a usual wish, and two changes to one version are, too. */
+function besideText({ id, edit, beside }: MadeDeck): string {
+  const last = beside.at(-1)
+  const [versions, are] = beside.length === 1 ? ['a version', 'is'] : ['versions', 'are']
+  return last && edit
+    ? `${beside.join(', ')} ${are} ${versions} of ${edit.from}, too, and what changed there isn't in ${id}. If the user wants it all in one deck, make these edits again with from: "${last}" (slide numbers as there).`
+    : ''
 }
 
 function leftOutText({ id, left }: MadeDeck): string {

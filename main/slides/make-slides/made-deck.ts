@@ -1,5 +1,6 @@
 import { rm, stat } from 'node:fs/promises'
 import { messageOf } from '../../../shared/basics/values'
+import type { DeckRecord } from '../../../shared/chat/chat'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import type { MediaIndex } from '../../../shared/media/media-item'
 import type { DeckSpec, SlideSpec } from '../../../shared/slides/deck'
@@ -28,6 +29,8 @@ export interface MadeDeck extends NormalizedDeck {
   shots: Uint8Array[]
   previews: string[]
   templateName?: string
+  /** Other versions that were made of the same deck since. What they changed isn't in this one. */
+  beside: string[]
   /** At least one video is in the file. */
   playsVideos: boolean
   /** What isn't shown, or didn't fit. */
@@ -66,7 +69,9 @@ export async function makeDeck(
   const previews = await Promise.all(shots.map(shot => storeFile(context, 'slide.jpg', shot)))
   const spec = await storeFile(context, 'slides.json', Buffer.from(JSON.stringify(normalized.deck)))
   const { src, bytes } = file
-  const { id } = index.addDeck({ spec, src, bytes, title, slides: slides.length, theme, previews })
+  const from = normalized.edit?.from
+  const beside = from ? versionsSince(from, context.decks) : []
+  const { id } = index.addDeck({ ...{ spec, src, bytes, title, theme, previews, from }, slides: slides.length })
   const misfits = [...laid.warnings, ...checkPdfFigureSizes(laid.slides, index, slides)]
   return {
     ...normalized,
@@ -77,11 +82,19 @@ export async function makeDeck(
     page: laid.page,
     shots,
     previews,
+    beside,
     templateName: template?.name,
     playsVideos: [...media.values()].some(entry => 'path' in entry),
     warnings: [...normalized.losses, ...losses, ...misfits].slice(0, 30),
     notes: [...normalized.notes, ...notes],
   }
+}
+
+/** All that was made of a deck, also of its versions. */
+function versionsSince(id: string, decks: readonly DeckRecord[]): string[] {
+  const versions = [id]
+  for (const deck of decks) if (deck.from && versions.includes(deck.from)) versions.push(deck.id)
+  return versions.slice(1)
 }
 
 /** `ref`: the template's address. */

@@ -124,6 +124,16 @@ test('a deck is stored with its previews, the model hears how to mend it, and ca
   expect(written().author).toBe(undefined)
 })
 
+test('of two changes to one deck, the second version names the first, and how to have both', async () => {
+  const turn = newTurn()
+  await turn.make({ slides: [section, section] })
+  const change = (slide: number, from = 'd1') =>
+    turn.make({ from, edits: [{ slide, set: { ...section, title: 'New' } }] })
+  expect((await change(1)).text).not.toContain('a version of')
+  expect((await change(2)).text).toMatch(/\nd2 is a version of d1, too, .* isn't in d3\..* from: "d2"/)
+  expect((await change(2, 'd2')).text).not.toContain('a version of')
+})
+
 test.each([
   ['full', 1 + 20 + 4, ' (24 more not shown)]'],
   ['compact', 1 + 4, ' (44 more not shown)]'],

@@ -9,6 +9,7 @@ import { readDeckSpec } from '../deck/deck-file'
 import { mediaCheck } from '../deck/deck-media'
 import type { Fields } from '../deck/fields'
 import { guarded, type SlidesCall, type SlidesContext, shortMessage } from '../tool-context'
+import { assertKnown } from './changed-deck'
 import { deckAnswer } from './deck-answer'
 import { type DeckStage, type MadeDeck, makeDeck, openTemplate } from './made-deck'
 import { lookAtDeck } from './self-check'
@@ -23,6 +24,7 @@ const slidesStageLabel: Record<DeckStage, () => string> = {
 export function runMakeSlides(call: SlidesCall, context: SlidesContext): Promise<ToolResult> {
   return guarded({ meta: { kind: 'slides' }, signal: context.signal, name: 'slides' }, async () => {
     const normalized = await readDeck(call.args, context)
+    if (normalized.edit) await assertKnown(normalized.edit.from, context)
     const made = await makeDeck(normalized, context, (stage, done, total) =>
       call.show({ ...cardOf(normalized), progress: { stage: slidesStageLabel[stage](), done, total } }),
     )

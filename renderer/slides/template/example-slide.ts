@@ -2,7 +2,7 @@ import type { Box, SlideElement } from '../../../shared/slides/elements'
 import { footTypes } from '../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../shared/slides/template'
 import type { FrameBox } from '../../../shared/slides/template-frames'
-import { areBeside, bottomOf, boxOf, grown, liesInside, middleDown, rightOf, spanOf } from '../layouts/pieces/geometry'
+import { areBeside, bottomOf, boxOf, grown, liesInside, rightOf, spanOf } from '../layouts/pieces/geometry'
 import { pictureIn } from './drawing/paint'
 import { nodeBox, slideMapping } from './drawing/placement'
 import { nodeElements } from './drawing/shapes'
@@ -12,7 +12,7 @@ import { attribute, child, children, placeholderOf, placeholdersOf, readOnce } f
 import { inheritanceOf } from './own-pages/inherited'
 import { isDiagram, type OpenPage, openPage, shapesIn } from './own-pages/page-tree'
 import { anyNumber, countPage, isNumbered } from './sheet'
-import { wordBox } from './word-box'
+import { isAtFoot, wordBox } from './word-box'
 
 /** One of a template's own slides, taken apart into what is said on it and what decorates it. */
 export interface ExampleSlide extends OpenPage {
@@ -70,9 +70,6 @@ function readExampleSlide(template: TemplateParts, part: string, layout: Templat
   const looks = isDiagram(page) ? [] : looksOn(page)
   return { ...page, layout, places, words, feet: all.filter(isFoot), text, isTorn, looks }
 }
-
-/** Small words there are no content. */
-export const isAtFoot = (box: FrameBox, page: Box) => (box.size ?? 0) <= 14 && middleDown(box) > 0.9 * page.h
 
 /** Only what stands at the same place of several slides frames them all, or of a few slides what reaches to the edge of one. */
 function withLastingFrames(slides: ExampleSlide[]): ExampleSlide[] {

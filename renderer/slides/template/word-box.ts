@@ -1,5 +1,7 @@
+import type { Box } from '../../../shared/slides/elements'
 import { titleTypes } from '../../../shared/slides/own-layouts'
 import type { FrameBox } from '../../../shared/slides/template-frames'
+import { middleDown } from '../layouts/pieces/geometry'
 import { shapeElement } from './drawing/shapes'
 import { anchorOf, insideInsets, sizeOf, usualColor } from './drawing/text'
 import { child, children, descendants, firstOf, type Node, placeholderOf, whole } from './nodes'
@@ -31,6 +33,9 @@ export function wordBox(shape: Element, sheet: Pick<Sheet, 'context' | 'above'>)
     ...(plate && { plate }),
   }
 }
+
+/** Small words there are no content. */
+export const isAtFoot = (box: FrameBox, page: Box) => (box.size ?? 0) <= 14 && middleDown(box) > 0.9 * page.h
 
 /** LibreOffice writes no styles: the look stands with the master's sample words, or in the layout's empty paragraph. */
 function sampleOf(shapes: Element[], level: string): Node {

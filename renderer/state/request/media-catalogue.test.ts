@@ -82,6 +82,7 @@ test.each([
   ['把这张照片放到参考人群那一页', undefined],
 ])('"%s" sends an example of a style: %s', (words, look) => {
   expect(collectMediaCatalogue([sent(words, 'a.png')])[0]?.look).toBe(look)
+  expect(collectMediaCatalogue([sent(words, 'a.png', 'firm.pptx')])[0]?.look).toBeUndefined()
 })
 
 test('of the first figures of two papers, each says which paper it is from', () => {

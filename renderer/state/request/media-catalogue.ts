@@ -103,7 +103,8 @@ function kindByName(name: string): MediaItem['kind'] | undefined {
 }
 
 function sentMedia({ text, attachments = [] }: SentMessage): NewItem[] {
-  const look = styleReferencePattern.test(text)
+  // Of a PowerPoint file beside them, "our template" speaks.
+  const look = styleReferencePattern.test(text) && !attachments.some(({ name }) => kindByName(name) === 'template')
   return attachments.flatMap(({ kind: sort, file, name, facts }) => {
     const kind = kindByName(name) ?? sort
     return file && kind !== 'file'
@@ -171,8 +172,8 @@ export function collectSlideDecks(messages: Message[]): DeckRecord[] {
 
 function decksIn(parts: MessagePart[]): DeckRecord[] {
   return cardsIn<SlidesToolMeta>(parts, 'slides').flatMap(
-    ({ id, spec, src, bytes, title = '', slides = 0, theme, previews }) =>
-      id && spec ? [{ id, spec, src, bytes, title, slides, theme, previews }] : [],
+    ({ id, spec, src, bytes, title = '', slides = 0, theme, from, previews }) =>
+      id && spec ? [{ id, spec, src, bytes, title, slides, theme, from, previews }] : [],
   )
 }
 

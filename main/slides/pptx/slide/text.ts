@@ -3,6 +3,7 @@ import { type Attributes, el, escapeXml, wrap } from '../../../../shared/office/
 import type { ParagraphMark, TextElement, TextPara, TextPlace, TextRun } from '../../../../shared/slides/elements'
 import { hasKorean } from '../../../../shared/slides/fonts'
 import { languageOf } from '../../../../shared/slides/language'
+import { pageNumberField } from '../../../../shared/slides/own-layouts'
 import { paragraphShape, runsLeftwards, runsText } from '../../../../shared/slides/paragraphs'
 import { identity, type ShapeContext, type SlideWriteContext } from './context'
 import { position, presetGeometry } from './geometry'
@@ -110,7 +111,6 @@ function bullet(mark: ParagraphMark, number: number | undefined): string {
 }
 
 /** Fields of one kind may share their id. */
-const pageNumberField = '{6E0B6C5A-3D1F-4B7E-9C42-8A5D17F2E390}'
 
 function writeTextRuns(run: TextRun, around: string, look: TextLook, context: SlideWriteContext): string {
   const { theme } = context

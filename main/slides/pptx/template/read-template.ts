@@ -41,12 +41,14 @@ async function readParts(file: OfficePackage, presentation: Presentation): Promi
 }
 
 async function readSlides(file: OfficePackage, presentation: Presentation): Promise<TemplateParts['slides']> {
-  const opened = await openAll(file, inListedOrder(presentation, 'slide', 'p:sldId').slice(0, mostSlides))
+  const order = inListedOrder(presentation, 'slide', 'p:sldId')
+  const opened = await openAll(file, order.slice(0, mostSlides))
   const visible = opened.filter(({ xml }) => !/<p:sld\s[^<>]*\bshow="(?:0|false)"/.test(xml))
   // Hidden ones hold what a talk left out, unless they are all there is.
   return (visible.length > 0 ? visible : opened).map(slide => ({
     ...templatePart({ ...slide, xml: asInherited(withoutLaidAside(slide.xml, presentation.size), presentation) }),
     layout: partOfKind(slide.links, 'slideLayout') ?? '',
+    number: order.indexOf(slide.part) + 1,
   }))
 }
 

@@ -116,6 +116,27 @@ test('a picture is cut at its own edges: with its names, without the text, code 
   expect(await find(page.join(' '))).toEqual({ missed: [], figures: [['Figure 1', 63, 128, 253, 247]] })
 })
 
+test('two figures side by side in a paper of one column keep the numbers and names of their axes', async () => {
+  const wide = (base: number) =>
+    [0, 12, 24, 36].map(down =>
+      words(
+        'The keepers counted every ship that passed the light and wrote it down in a book of their own',
+        70,
+        base + down,
+      ),
+    )
+  const plot = (x: number, name: string) => [
+    block(x, 130, x + 130, 230),
+    turnedWords('Tons', x - 16, 210),
+    words('50', x - 14, 180),
+    words('Year', x + 50, 243),
+    words(name, x + 30, 262),
+  ]
+  const page = [...wide(60), ...plot(120, 'Figure 1: Tugs'), ...plot(370, 'Figure 2: Ships'), ...wide(290)]
+  const { figures } = await find(page.join(' '))
+  expect(figures.map(([, left]) => left)).toEqual([91, 341])
+})
+
 test('a caption may stand close to the text beside it', async () => {
   const page = [paragraph(50, 60, 12), block(320, 60, 400, 110), words('Figure 1 Tug', 312, 132)]
   expect(await find(page.join(' '))).toEqual({ missed: [], figures: [['Figure 1', 317, 58, 403, 112]] })

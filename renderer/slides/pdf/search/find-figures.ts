@@ -147,7 +147,10 @@ function contentOn(side: Side, caption: Caption, page: Page, taken: readonly Are
     Math.min(h, ...walls.filter(wall => overlapOf(wall, range) > 0.1 * widthOf(wall)).map(gapTo))
 
   // A figure may be as wide as the columns beside its own that have no text at this height.
-  const own = spanAround([caption, ...columns.filter(column => overlapOf(column, caption) > 0.2 * widthOf(column))])
+  const middle = (caption.x0 + caption.x1) / 2
+  const isOwn = (column: Span) =>
+    (column.x0 <= middle && middle <= column.x1) || overlapOf(column, caption) > 0.2 * widthOf(column)
+  const own = spanAround([caption, ...columns.filter(isOwn)])
   const isNamedAlone = (column: Span) =>
     page.captions.some(
       other =>

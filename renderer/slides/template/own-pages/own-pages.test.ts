@@ -24,6 +24,7 @@ const templateWith = (
     slides: slides.map((shapes, i) => ({
       part: `s${i + 1}`,
       layout: 'm/obj',
+      number: i + 1,
       rels: { photo: i < 2 ? 'logo.png' : `photo${i}.jpg` },
       xml: sheet('sld', shapes),
     })),
@@ -143,6 +144,15 @@ test('new words look as most of the old ones in their place, and preview and fil
   expect(xml).toMatch(/type="slidenum"/)
   for (const text of ['Bats', 'One', 'Three', 'More']) expect(html).toContain(`>${text}<`)
   expect(xml + html).not.toMatch(/Owl|First|Next|Last|End/)
+})
+
+test('the number that somebody has typed at the foot of a page is counted on, other numbers stay', () => {
+  const typed = (text: string) => words(text, [900, 510, 40, 20], 10)
+  const cover = [words('All of the owls', [40, 200, 800, 60], 40)]
+  const xmlOf = (text: string) =>
+    fill(templateWith([cover, [...cards, typed(text)]]), { design: 'slide 2', title: 'Bats', places: [] }).xml
+  expect(xmlOf('2')).toMatch(/type="slidenum"[^>]*>.*<a:t>1<\/a:t><\/a:fld>/s)
+  expect(xmlOf('2026')).not.toMatch(/slidenum/)
 })
 
 /** Each in its look: the settings of its paragraph, a line, and those of its words. */

@@ -1,7 +1,8 @@
 import type { TemplateCopy } from '../../../../shared/slides/elements'
-import { footTypes } from '../../../../shared/slides/own-layouts'
+import { footTypes, pageNumberField } from '../../../../shared/slides/own-layouts'
 import type { TemplateParts } from '../../../../shared/slides/template'
 import type { TemplatePage } from '../../../../shared/slides/template-pages'
+import { saidBy } from '../drawing/text'
 import {
   attribute,
   child,
@@ -11,10 +12,12 @@ import {
   make,
   type Node,
   placeholderMark,
+  placeholderOf,
   rootOfSlide,
   withoutAlternatives,
 } from '../nodes'
-import { openSheet } from '../sheet'
+import { isNumbered, openSheet } from '../sheet'
+import { isAtFoot, wordBox } from '../word-box'
 import type { DrawnSlide } from './draw-page'
 
 /** A page of the template, opened to be read or filled. */
@@ -45,7 +48,24 @@ export function openPage(template: TemplateParts, { part, layout }: Source): Ope
   for (const one of descendants(copy, 'pic'))
     if (attribute(child(one, 'nvPicPr', 'cNvPr', 'hlinkClick'), 'action') === 'ppaction://media') one.remove()
   const isEmpty = !own || !/\p{L}/u.test(tree.textContent ?? '')
-  return { ...sheet, template, part, tree: copy, isEmpty, slide: root, background: child(root, 'cSld', 'bg') }
+  const page = { ...sheet, template, part, tree: copy, isEmpty, slide: root, background: child(root, 'cSld', 'bg') }
+  if (own?.number) countTypedNumber(page, `${own.number}`)
+  return page
+}
+
+/** Some companies type the number of each page at its foot. From now on it is counted, and right on any page of a deck. */
+function countTypedNumber(page: OpenPage, number: string): void {
+  for (const shape of shapesIn(page.tree)) {
+    const box = !isNumbered(shape) && saidBy(shape).trim() === number ? wordBox(shape, page) : undefined
+    const isNumber = placeholderOf(shape)?.type === 'sldNum'
+    if (!box || !(isNumber || isAtFoot(box, page.context.page))) continue
+    const [first, ...others] = descendants(shape, 'r')
+    const words = make(shape, 'a:t')
+    words.textContent = number
+    const settings = child(first, 'rPr') ?? []
+    first?.replaceWith(make(shape, 'a:fld', { id: pageNumberField, type: 'slidenum' }, ...[settings].flat(), words))
+    for (const other of others) other.remove()
+  }
 }
 
 /** For the file: some of a page's shapes, and what the slide says of the whole page. */
