@@ -6,16 +6,19 @@ const openers = '[aria-expanded], summary'
 
 /**
  * A press belongs to what the user saw when they began it. By the second click of a double click a dialog may have opened
- * under the pointer, or the next row have moved there: it counts only where the first one hit.
+ * under the pointer, the next row have moved there, or "Stop" have become "Retry": it counts only where the first one hit,
+ * and only while that still says the same.
  */
 export function keepToFirstPress(): void {
-  let pressed: Element | null = null
+  let [pressed, words]: [Element | null, string | null] = [null, null]
   const hear = (event: MouseEvent) => {
     const { detail } = event
     if (detail === 0) return // a key or a script
     const control = controlAt(event.target)
-    if (detail === 1) pressed = control
-    else if (control !== pressed || control?.matches(openers)) {
+    if (detail === 1) {
+      pressed = control
+      words = wordsOf(control)
+    } else if (control !== pressed || wordsOf(control) !== words || control?.matches(openers)) {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
@@ -30,9 +33,13 @@ function controlAt(target: EventTarget | null): Element | null {
   return (control instanceof HTMLLabelElement && control.control) || control // the browser clicks the box after its label
 }
 
+function wordsOf(control: Element | null): string | null {
+  return control?.matches('button, a') ? (control.ariaLabel ?? control.textContent) : null
+}
+
 /**
- * Does it by the first click of a double click only. For a button that stays, but means something else by the second: it
- * answers the next question, or undoes what the first has done.
+ * Does it by the first click of a double click only. For a button that says the same by the second, but means something
+ * else: it answers the next question, or closes what the first has opened.
  */
 export function byOnePress(act: () => void): (event: { detail: number }) => void {
   return ({ detail }) => {
