@@ -100,8 +100,6 @@ test('an order paid after its dialog was closed counts; an answer that empties t
   await page.keyboard.press('Escape')
   await dialog('Top up with Alipay').waitFor({ state: 'detached' })
   service.pay(qr)
-  await openSettingsTab(page, 'General')
-  await openSettingsTab(page, 'Account')
   await page
     .locator('.wallet')
     .getByText(/¥52\.\d\d/)

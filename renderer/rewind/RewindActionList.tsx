@@ -3,6 +3,7 @@ import { translate } from '../../shared/texts/translate'
 import { Button } from '../kit/Button'
 import { classNames } from '../kit/class-names'
 import { TextInput } from '../kit/forms/TextInput'
+import { byOnePress } from '../kit/one-press'
 import type { RewindAction, RewindActionId } from './rewind-actions'
 
 interface RewindActionListProps {
@@ -41,7 +42,7 @@ export function RewindActionList({
           data-tip={off}
           disabled={disabled}
           aria-disabled={off !== undefined}
-          onClick={() => onRun(action)}
+          onClick={byOnePress(() => onRun(action))} // a second press no longer waits for the note
         >
           {busy ? <span className="spin" /> : <kbd>{i + 1}</kbd>}
           <span>
