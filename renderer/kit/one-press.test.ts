@@ -24,6 +24,9 @@ test('the second click of a double click counts only on what the first one hit, 
   expect(clicks('one', 'two', 'next')).toEqual(['one', 'two', 'next'])
   expect(clicks('next', 'other', 'next')).toEqual(['next', 'next'])
   expect(clicks('text', 'other')).toEqual(['text'])
+  const press = new MouseEvent('mousedown', { detail: 2, bubbles: true, cancelable: true })
+  document.getElementById('other')?.dispatchEvent(press)
+  expect(press.defaultPrevented).toBe(true) // or it would get the keyboard
   expect(clicks('stop', 'stop')).toEqual(['stop'])
   expect(clicks('opens', 'opens')).toEqual(['opens'])
   expect(clicks('label', 'box', 'label')).toEqual(expect.arrayContaining(['label', 'box']))

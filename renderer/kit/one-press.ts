@@ -12,19 +12,23 @@ const openers = '[aria-expanded], summary'
 export function keepToFirstPress(): void {
   let [pressed, words]: [Element | null, string | null] = [null, null]
   const hear = (event: MouseEvent) => {
-    const { detail } = event
+    const { type, detail } = event
     if (detail === 0) return // a key or a script
     const control = controlAt(event.target)
     if (detail === 1) {
       pressed = control
       words = wordsOf(control)
-    } else if (control !== pressed || wordsOf(control) !== words || control?.matches(openers)) {
+    } else if (
+      control !== pressed ||
+      wordsOf(control) !== words ||
+      (type !== 'mousedown' && control?.matches(openers)) // pressing a field that has a list open marks a word in it
+    ) {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
   }
-  window.addEventListener('click', hear, { capture: true })
-  window.addEventListener('dblclick', hear, { capture: true })
+  // What is only pressed down takes the keyboard.
+  for (const type of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(type, hear, { capture: true })
 }
 
 function controlAt(target: EventTarget | null): Element | null {

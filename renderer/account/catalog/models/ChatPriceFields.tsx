@@ -3,6 +3,7 @@ import { translate } from '../../../../shared/texts/translate'
 import { Field } from '../../../kit/forms/Field'
 import { IconButton } from '../../../kit/IconButton'
 import { CloseIcon } from '../../../kit/icons'
+import { byOnePress } from '../../../kit/one-press'
 import { NumberInput } from '../../parts/NumberInput'
 import { formatTokensKM, type Pricing } from '../costs'
 import { AbilitiesField, CacheInput, ContextField, CostInput, type FormProps } from './fields'
@@ -102,7 +103,7 @@ function Tier({ tier, index, symbol, form: { tiers, thinking }, onChange }: Tier
         <IconButton
           size="sm"
           tip={translate('去掉这一档')}
-          onClick={() => onChange({ tiers: tiers.toSpliced(index, 1) })}
+          onClick={byOnePress(() => onChange({ tiers: tiers.toSpliced(index, 1) }))} // the next one moves into its place
         >
           <CloseIcon />
         </IconButton>
