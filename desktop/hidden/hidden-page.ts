@@ -12,6 +12,8 @@ import { PageSources } from './sources'
 
 /** A page that answers nothing for so long is caught in a script. */
 const caughtAfter = 1000
+/** On a busy computer, a frame may be late to prepare for a picture. */
+const preparesWithin = 3000
 
 const framesIn = ({ frame, childFrames = [] }: Protocol.Page.FrameTree): Protocol.Page.Frame[] => [
   frame,
@@ -126,15 +128,15 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
     const { forPictures } = this.hidden
     if (!forPictures) return super.screenshot(request)
     this.live.stands = true // the user goes on seeing the page as it is
-    await this.runInFrames(forPictures.before)
+    await this.runInFrames(forPictures.before, preparesWithin)
     const picture = await super.screenshot(request)
-    await this.runInFrames(forPictures.after)
+    await this.runInFrames(forPictures.after, caughtAfter)
     this.live.stands = false
     return picture
   }
 
   /** Apart from the page's own scripts. A frame that is caught in one holds up nobody. */
-  private async runInFrames(script: string): Promise<void> {
+  private async runInFrames(script: string, longestMs: number): Promise<void> {
     const runIn = async (session: Session) => {
       const { frameTree } = await session.send('Page.getFrameTree')
       const inFrame = async ({ id: frameId }: Protocol.Page.Frame) => {
@@ -145,7 +147,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
       await Promise.allSettled(framesIn(frameTree).map(inFrame))
     }
     const all = Promise.allSettled([this.session ?? [], this.origins.sessions].flat().map(runIn))
-    await withTimeLimit(all, caughtAfter).catch(() => {})
+    await withTimeLimit(all, longestMs).catch(() => {})
   }
 
   mouse(event: MouseInput): Promise<void> {

@@ -13,8 +13,9 @@ export interface Answerer {
 export type ServicePlace = Pick<ProviderEntry, 'id' | 'name' | 'baseURL' | 'preset' | 'models'>
 
 export function answererOf({ modelRef, messages }: Pick<Conversation, 'modelRef' | 'messages'>): Answerer {
-  const answer = messages.findLast(message => message.role === 'assistant')
-  const { providerName: name, model = modelRef?.model } = (answer && activeVariant(answer)) ?? {}
+  const answers = messages.flatMap(message => (message.role === 'assistant' ? (activeVariant(message) ?? []) : []))
+  // Where no usable model or key was there, nothing was sent.
+  const { providerName: name, model = modelRef?.model } = answers.findLast(one => one.errorKind !== 'config') ?? {}
   return { name, providerId: modelRef?.providerId, model }
 }
 

@@ -113,3 +113,9 @@ it.each([
 ])('brings %s to the power modes', (_, stored, save) => {
   expect(mergeSettings(stored).power).toEqual({ ...power, custom: { save, full: {} } })
 })
+
+it('keeps whether memory was on when answers began to note it, however it is switched later', () => {
+  const wasOn = (memory?: object) => mergeSettings({ memory }).memory.wasOn
+  expect([wasOn(), wasOn({ enabled: true }), wasOn({ enabled: false })]).toEqual([true, true, false])
+  expect([wasOn({ enabled: true, wasOn: false }), wasOn({ enabled: false, wasOn: true })]).toEqual([false, true])
+})

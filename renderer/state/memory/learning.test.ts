@@ -307,6 +307,11 @@ test('what was said to a model of this computer is learned, named and summed up 
   expect(asked([cloud, home], local)).toEqual(['home', 'home'])
   // The user has looked at another model meanwhile, or has switched the local one off.
   expect(asked([cloud, home], { ...local, modelRef: ref('cloud') })).toEqual(['home', 'home'])
+  // They have said something to it, too, but its service had no key.
+  const unsent = newAnswerMessage('model-a', 'cloud')
+  Object.assign(unsent.variants[0], { status: 'error', errorKind: 'config' })
+  const tried = { ...local, modelRef: ref('cloud'), messages: [...local.messages, unsent] }
+  expect(asked([cloud, home], tried)).toEqual(['home', 'home'])
   expect(asked([cloud, { ...home, enabled: false }], local)).toEqual([undefined])
   expect(asked([cloud], local)).toEqual([undefined])
   expect(asked([cloud, home], local, ref('cloud'))).toEqual(['home', 'cloud', 'home'])
