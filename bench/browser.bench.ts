@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../desktop/browser/launch'
+import { findBrowser } from '../desktop/browser/find-browser.mjs'
 import type { PageSnapshot } from '../main/browser/in-page/records'
 import { agentScript } from '../main/browser/tool/page-agent'
 import { componentPages, serveComponents } from '../tests/components/serve'

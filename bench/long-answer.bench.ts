@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
 import { build, preview } from 'vite'
-import { findBrowser } from '../desktop/browser/launch'
+import { findBrowser } from '../desktop/browser/find-browser.mjs'
 import { median, ms, row, times } from './measure'
 
 const root = join(import.meta.dirname, '..')

@@ -1,5 +1,5 @@
 import { chromium } from 'playwright-core'
-import { findBrowser } from '../desktop/browser/launch'
+import { findBrowser } from '../desktop/browser/find-browser.mjs'
 import { makeMedia } from '../tests/media/ffmpeg'
 import { median, ms, row, times } from './measure'
 import type * as Races from './pages/media-files'

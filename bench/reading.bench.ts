@@ -1,7 +1,7 @@
 import { Readability } from '@mozilla/readability'
 import { JSDOM } from 'jsdom'
 import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../desktop/browser/launch'
+import { findBrowser } from '../desktop/browser/find-browser.mjs'
 import type { PageText } from '../main/web/in-page/page-text'
 import { pageTextScript } from '../main/web/page-scripts'
 import { manualPages } from './manual-pages'

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { bundled } from '../scripts/bundled.mjs'
-import { findBrowser } from './browser/launch'
+import { findBrowser } from './browser/find-browser.mjs'
 
 /** A program of a few lines, because these tests end its process. It prints what happens to it. */
 const program = `

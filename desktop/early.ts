@@ -5,7 +5,8 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { StartOptions } from './api'
-import { findBrowser, type LaunchOptions, launchBrowser, type RunningBrowser } from './browser/launch'
+import { findBrowser, noBrowser } from './browser/find-browser.mjs'
+import { type LaunchOptions, launchBrowser, type RunningBrowser } from './browser/launch'
 import { type Door, openDoor } from './wire/door'
 
 export { facts } from './system/facts'
@@ -33,9 +34,7 @@ const lean = [
 export async function startBrowser(options: StartOptions): Promise<StartedBrowser> {
   const { name, root, log, headless = false } = options
   const path = findBrowser()
-  if (!path) {
-    throw new Error('No browser found: install Chromium, Google Chrome or Microsoft Edge, or set TAVRIN_BROWSER')
-  }
+  if (!path) throw new Error(noBrowser)
   const profile = join(root, 'web')
   mkdirSync(profile, { recursive: true, mode: 0o700 })
   const [server, relay] = await Promise.all([openDoor(), openDoor()])

@@ -26,7 +26,7 @@ export * from './api'
 export type * from './hands/protocol'
 export { trust } from './net/trust'
 export { facts } from './system/facts'
-export { MissingProgram } from './system/programs'
+export { MissingProgram } from './system/missing-program'
 export { claimSingleCopy } from './system/single-copy'
 export { startOrTell } from './system/start-or-tell'
 

@@ -7,6 +7,7 @@ import { build } from 'vite'
 import { deleteFile, deleteTree } from '../desktop/system/delete-files.mjs'
 import { bundled, checks, oneScript, treeshake } from './bundled.mjs'
 import { iconOutlines } from './icon-outlines.mjs'
+import { untilUnused } from './setup.mjs'
 import { builtMark, copies, external, folders, programs } from './shipped.mjs'
 
 const root = join(import.meta.dirname, '..')
@@ -125,4 +126,7 @@ export async function buildAll() {
   utimesSync(mark, began, began) // what was edited meanwhile may not be in it
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await buildAll()
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  await untilUnused()
+  await buildAll()
+}

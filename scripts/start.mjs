@@ -5,7 +5,6 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { inspect } from 'node:util'
 import { isOccupied } from '../desktop/system/occupied-folder.mjs'
@@ -17,11 +16,6 @@ const [mode, ...rest] = process.argv[2]?.match(/^--(demo|watch|build)$/)
   ? process.argv.slice(2)
   : ['', ...process.argv.slice(2)]
 
-const howToQuit =
-  process.platform === 'darwin'
-    ? 'press ⌘Q in its window'
-    : 'close its window and, if its icon stays in the tray, right-click that and choose "Quit Tavrin" (退出 Tavrin)'
-
 try {
   if (mode === '--build') await (await import('./build.mjs')).buildAll()
   else await start()
@@ -30,21 +24,13 @@ try {
 }
 
 async function start() {
-  let isRunning = await isOccupied(root)
-  if (isRunning && (mode === '--watch' || npmPackagesMissing() || sourcesChanged())) {
-    // One that has just been quit takes a moment to end.
-    for (let tries = 0; isRunning && tries < 15; tries++) {
-      await wait(200)
-      isRunning = await isOccupied(root)
-    }
-    if (isRunning) fail(`Tavrin is running, and its files would change under it. Quit it first: ${howToQuit}.`)
-  }
-  if (!isRunning) await setUp()
+  const joins = (await isOccupied(root)) && mode !== '--watch' && !npmPackagesMissing() && !sourcesChanged()
+  if (!joins) await setUp()
   if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
     fail('There is no display here. Start Tavrin from a desktop session, or under a virtual one: xvfb-run npm start')
   }
   if (mode === '--watch') return (await import('./watch.mjs')).watch()
-  if (sourcesChanged()) {
+  if (!joins && sourcesChanged()) {
     console.log('Building …')
     // In a process of its own: this one stays as long as the window, and would keep the bundler's memory.
     const build = spawnSync(process.execPath, [fileURLToPath(import.meta.url), '--build'], { stdio: 'inherit' })

@@ -4,10 +4,8 @@ import { connect } from 'node:net'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
-import { findProgram } from '../system/programs'
 import { hostRules } from '../wire/addresses'
 import { DevTools } from './devtools'
-import names from './names.json'
 import { writePreferences } from './preferences'
 import { dropLockOfOtherComputer } from './profile-lock'
 
@@ -54,17 +52,6 @@ const staysItself = process.platform === 'win32' ? ['--edge-skip-compat-layer-re
 
 /** What is drawn unseen is for others, too: a user's high contrast would take the colours out of it. */
 const unseen = ['--headless=new', '--disable-blink-features=ForcedColors']
-
-/** The browser that `TAVRIN_BROWSER` names, or else the first one installed. Null without any. */
-export function findBrowser(): string | null {
-  if (process.env.TAVRIN_BROWSER) return process.env.TAVRIN_BROWSER
-  const folders =
-    process.platform === 'win32'
-      ? ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map(name => process.env[name] ?? '')
-      : undefined
-  const known: Partial<Record<NodeJS.Platform, string[]>> = names
-  return findProgram(known[process.platform] ?? [], folders)
-}
 
 export function launchBrowser(options: LaunchOptions): RunningBrowser {
   writePreferences(options.profile)

@@ -2,7 +2,8 @@ import { existsSync } from 'node:fs'
 import { dirname, extname } from 'node:path'
 import type { AppWindow, Dialogs, Filter } from '../api'
 import { facts } from '../system/facts'
-import { findProgram, MissingProgram } from '../system/programs'
+import { findProgram } from '../system/find-program.mjs'
+import { MissingProgram } from '../system/missing-program'
 import { run } from '../system/run'
 
 export const hasDialogs = () => findProgram(['zenity']) !== null

@@ -3,7 +3,7 @@ import { chmodSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node
 import { delimiter, join } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { findBrowser } from '../browser/launch'
+import { findBrowser } from '../browser/find-browser.mjs'
 import { type Desktop, servePages, startDesktop } from '../headless.fixture'
 import type { AppWindow } from '../index'
 import { TestSession } from '../linux/session.fixture'

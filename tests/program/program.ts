@@ -13,7 +13,7 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../../desktop/browser/launch'
+import { findBrowser } from '../../desktop/browser/find-browser.mjs'
 import { startNode, windowsPath } from '../../scripts/windows.mjs'
 import type { Settings } from '../../shared/settings/settings'
 import { openDisplay } from './display'
