@@ -70,8 +70,13 @@ export const dialogs: Dialogs = {
 
 async function zenity(over: AppWindow | null, args: string[]) {
   const all = over?.nativeHandle ? [...args, '--modal', `--attach=${over.nativeHandle}`] : args
-  // Where the user's locale is not installed, it would take and give no letters beyond ASCII: "Mar?a" for "María".
-  const outcome = await run('zenity', all, { env: { CHARSET: 'UTF-8' } })
+  const env = {
+    // Where the user's locale is not installed, it would take and give no letters beyond ASCII: "Mar?a" for "María".
+    CHARSET: 'UTF-8',
+    // Under Wayland no dialog can be kept in front of a window that is drawn through its X server, as ours are.
+    ...(process.env.DISPLAY && { GDK_BACKEND: 'x11,wayland' }),
+  }
+  const outcome = await run('zenity', all, { env })
   if (outcome.code === 127) throw new MissingProgram('zenity')
   return outcome
 }

@@ -34,15 +34,18 @@ export function createX11Frames(x11: X11, profile: string): Frames {
       frame.appear(window)
     } else if (name.includes(profile) && String(await x11.property(window, atom.WM_WINDOW_ROLE)) === 'browser') {
       hold(x11, window) // a pop-up: its address goes elsewhere, and the window closes at once
-    } else if (name.startsWith('zenity\0')) await keepInFront(window)
+    } else await keepDialogInFront(window)
   }
 
-  /** The dialogs for files ignore which window they were told to stand over, and fall behind it at the next click. */
-  async function keepInFront(dialog: number): Promise<void> {
-    const pid = await x11.property(dialog, atom._NET_WM_PID)
+  /**
+   * The dialogs for files ignore which window they were told to stand over, and fall behind it at the next click. What
+   * their process was told says that it is one.
+   */
+  async function keepDialogInFront(window: number): Promise<void> {
+    const pid = await x11.property(window, atom._NET_WM_PID)
     const command = pid.length < 4 ? '' : await readFile(`/proc/${pid.readUInt32LE()}/cmdline`, 'utf8').catch(() => '')
     const over = Number(/\0--attach=(\d+)/.exec(command)?.[1])
-    if (frames.has(over)) client.ChangeProperty(0, dialog, atom.WM_TRANSIENT_FOR, client.atoms.WINDOW ?? 33, 32, [over])
+    if (frames.has(over)) client.ChangeProperty(0, window, atom.WM_TRANSIENT_FOR, client.atoms.WINDOW ?? 33, 32, [over])
   }
 
   client.on('event', event => {
