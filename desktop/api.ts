@@ -219,6 +219,8 @@ export interface AppWindow extends Events<WindowEvents> {
   close(): void
   destroy(): void
   setBounds(bounds: Partial<Rect>): void
+  /** Brings the bounds up to date. On a Mac, nothing tells that a window was moved. */
+  locate(): Promise<void>
   setBackground(colour: string): void
   /** The buttons that the runtime draws; no effect on the system's own title bar. */
   setTitleBar(o: { color: string; symbolColor: string; height: number }): void

@@ -100,6 +100,8 @@ export class FakeWindow extends Emitter<WindowEvents> implements AppWindow {
     this.emit('resize')
   }
 
+  async locate(): Promise<void> {}
+
   setBackground(colour: string): void {
     this.background = colour
   }

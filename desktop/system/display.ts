@@ -1,7 +1,7 @@
 import type { Caps, GlobalKeys, Light } from '../api'
 import { type Frames, plainFrames } from '../windows/frame'
 import { missing } from './missing'
-import { KnownScreen } from './screen'
+import { type KnownScreen, ScreenOfPages } from './screen'
 
 /** What shows windows on the screen, where the program can speak to it. */
 export interface DisplayServer {
@@ -17,7 +17,7 @@ export interface DisplayServer {
 /** Without a display, or where only the browser can move windows. */
 export const plainDisplay = (): DisplayServer => ({
   frames: plainFrames,
-  screen: new KnownScreen(async () => new Map()),
+  screen: new ScreenOfPages(),
   keys: missing.keys,
   titleBar: 'system',
   seesAll: false,

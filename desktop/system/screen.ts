@@ -1,4 +1,5 @@
 import type { Display, Picture, Point, Rect, Screen } from '../api'
+import type { Session } from '../browser/devtools'
 import { Emitter } from '../emitter'
 
 const noDisplay: Display = {
@@ -60,8 +61,31 @@ export class KnownScreen extends Emitter<{ changed: void }> implements Screen {
     this.emit('changed')
   }
 
+  /** A window of the program has been opened. */
+  async openedPage(_page: Session): Promise<void> {}
+
   setPointer(point: Point): void {
     this.lastPointer = point
+  }
+}
+
+/** Where the system tells of no displays, but an open page can. Until then one is made up. */
+export class ScreenOfPages extends KnownScreen {
+  constructor() {
+    super(async () => new Map())
+  }
+
+  override async openedPage(page: Session): Promise<void> {
+    const { screenInfos } = await page.send('Emulation.getScreenInfos')
+    const primaryFirst = screenInfos.toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
+    this.setDisplays(
+      primaryFirst.map(one => ({
+        id: one.id,
+        bounds: { x: one.left, y: one.top, width: one.width, height: one.height },
+        workArea: { x: one.availLeft, y: one.availTop, width: one.availWidth, height: one.availHeight },
+        scale: one.devicePixelRatio,
+      })),
+    )
   }
 }
 

@@ -164,6 +164,10 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
     else this.changeBounds(this.bounds)
   }
 
+  async locate(): Promise<void> {
+    await this.refresh().catch(() => {}) // the window has gone
+  }
+
   moveTo(bounds: Rect): void {
     this.bounds = bounds
     if (!this.frame.place(this.services.screen.toPixels(bounds))) this.changeBounds(bounds)

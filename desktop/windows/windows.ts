@@ -105,7 +105,7 @@ export class BrowserWindows implements Windows {
   /** Takes over a target that the browser holds back: the page of one of our windows, or one that nobody here wants. */
   async adopt({ session, info }: Target): Promise<void> {
     if (info.type !== 'page') return
-    const { headless, handOn, quit, fileDialogs } = this.services
+    const { headless, handOn, quit, fileDialogs, screen } = this.services
     const launch = this.launches.get(launchedId(info.url) ?? '')
     if (!launch) return this.turnAway(session, info)
     const { window, options } = launch
@@ -127,7 +127,9 @@ export class BrowserWindows implements Windows {
       unattended: headless,
     })
     const choose = headless ? undefined : fileDialogs?.(window)
-    await Promise.all([attached, guarded, guardFrames(session, hearFrame, choose)])
+    // Without a display the browser makes one up, and an older one can't tell.
+    const asked = headless ? undefined : screen.openedPage(session).catch(() => {})
+    await Promise.all([attached, guarded, guardFrames(session, hearFrame, choose), asked])
   }
 
   /**

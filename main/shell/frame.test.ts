@@ -21,8 +21,9 @@ beforeEach(() => {
 })
 afterEach(() => removeFolder(dir))
 
-async function start(...args: string[]) {
-  const platform = new FakePlatform()
+const start = (...args: string[]) => startOn(new FakePlatform(), ...args)
+
+async function startOn(platform: FakePlatform, ...args: string[]) {
   const { program, window } = openFrame({ ...openStores(join(dir, 'data')), platform, version: '1', appDir: dir })
   await window.open(args)
   const [shown] = platform.windows.all()
@@ -91,7 +92,8 @@ test('on macOS the program goes on without a window, which only hides while task
   for (const kind of ['running', 'scheduled'] as const) {
     counts[kind] = 1
     window.close()
-    expect([window.visible, window.destroyed, platform.tray.icon]).toEqual([false, false, null])
+    await expect.poll(() => window.visible).toBe(false)
+    expect([window.destroyed, platform.tray.icon]).toEqual([false, null])
     counts[kind] = 0
     platform.app.emit('activated')
   }
@@ -122,6 +124,31 @@ test('the window opens as it was left, and hidden when asked to', async () => {
   expect([window.bounds, window.visible]).toEqual([{ x: 50, y: 60, width: 900, height: 700 }, false])
   platform.app.emit('secondStart')
   expect([window.visible, window.maximised]).toEqual([true, true])
+})
+
+test('on macOS, where only an open window tells of the displays and of its own place, it opens where it was moved to', async () => {
+  facts.platform = 'darwin'
+  const place = { x: 2000, y: 900, width: 900, height: 700 }
+  const { platform: first, window } = await start()
+  window.locate = async () => {
+    window.bounds = place
+  }
+  first.app.quit()
+  await expect.poll(() => first.app.exited).toBe(0)
+
+  const reopened = async (width: number) => {
+    const platform = new FakePlatform()
+    const { screen, windows } = platform
+    const create = windows.create.bind(windows)
+    windows.create = options => {
+      const area = { x: 0, y: 0, width, height: 1800 }
+      screen.all = [{ id: '1', bounds: area, workArea: area, scale: 2 }]
+      return create(options)
+    }
+    return (await startOn(platform)).window.bounds
+  }
+  expect(await reopened(3200)).toEqual(place)
+  expect(await reopened(1600)).toEqual({ x: 350, y: 550, width: 900, height: 700 }) // that display has gone
 })
 
 test('a crashed page is brought back three times a minute', async () => {

@@ -59,7 +59,7 @@ export class MainWindow {
 
   constructor(private readonly services: MainWindowServices) {
     services.platform.app.on('quitAsked', () => {
-      if (this.current) this.saveState(this.current)
+      if (this.current) void this.saveLastState(this.current)
     })
   }
 
@@ -88,6 +88,7 @@ export class MainWindow {
     const { platform, settings, dataDir, bridge, tray } = this.services
     const state = readWindowState(dataDir)
     const dark = isDark(settings.current.theme, platform)
+    const displays = platform.screen.displays()
     const { bounds, handoff } = this.placeFor(state, args)
     const chat = args.find(arg => arg.startsWith(openArgument))?.slice(openArgument.length)
     const query = [dark && 'dark=1', handoff && `handoff=${handoff}`, chat && `chat=${encodeURIComponent(chat)}`]
@@ -103,6 +104,11 @@ export class MainWindow {
       minSize: smallestWindow,
     })
     log('window: page loaded')
+    // On a Mac, only an open window tells of the displays.
+    if (platform.screen.displays() !== displays) {
+      const found = this.placeFor(state, args).bounds
+      window.setBounds({ ...centred(found, platform.screen.primary()), ...found })
+    }
     this.current = window
     this.watch(window)
     log(`show window: ${await readyToShow(window)}`)
@@ -133,7 +139,7 @@ export class MainWindow {
     window.on('shown', () => this.services.tray.windowShown())
     window.on('close', event => {
       event.preventDefault()
-      this.saveState(window)
+      void this.saveLastState(window)
       if (!this.staysOpen(window)) void savePage(window.page).then(() => window.destroy())
     })
     window.on('closed', ({ crashed }) => {
@@ -155,7 +161,7 @@ export class MainWindow {
       // The program goes on without a window there. But only the page can store answers, and begin scheduled tasks.
       const planned = work.count('scheduled') + work.count('wakeUps') > 0
       const stays = work.count('running') > 0 || (planned && settings.current.background?.tray !== false)
-      if (stays) window.hide()
+      if (stays) void window.locate().then(() => window.hide()) // a hidden one can't tell where it belongs
       return stays
     }
     if (tray.staysOnClose) {
@@ -215,6 +221,13 @@ export class MainWindow {
       translate('显示窗口的浏览器在一分钟内崩溃了四次。还没写完的回答，下次打开 Tavrin 时可以接着做。'),
     )
     quitting.fail()
+  }
+
+  /** On a Mac, nothing has told where it was moved to. */
+  private async saveLastState(window: AppWindow): Promise<void> {
+    this.saveState(window)
+    await window.locate()
+    this.saveState(window)
   }
 
   private saveState(window: AppWindow): void {

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import type { Display, Rect, Screen } from '../../../desktop'
 import { shape } from '../../../shared/basics/shape'
 import { readJsonFile, writeFileAtomic } from '../data/writing/files'
@@ -15,7 +16,9 @@ export function readWindowState(dataDir: string): WindowState {
 }
 
 export function writeWindowState(dataDir: string, state: WindowState): void {
-  const kept = withoutRounding(state, readWindowState(dataDir))
+  const before = readWindowState(dataDir)
+  const kept = withoutRounding(state, before)
+  if (isDeepStrictEqual(kept, before)) return
   try {
     writeFileAtomic(join(dataDir, 'window.json'), JSON.stringify(kept))
   } catch {
