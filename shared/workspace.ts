@@ -82,6 +82,10 @@ export interface RewindEntry {
   /** The outermost folder that had to be made for it. */
   newFolder?: string
   at: number
+  /** A command has only given it a free name: no list shows that. */
+  unlisted?: true
+  /** A move that isn't taken back. Earlier changes are, where the file lies since. */
+  stays?: true
   /** An edit that the user has taken back by itself. It is not to come back with an older copy. */
   undoneAt?: number
 }
@@ -132,8 +136,6 @@ export interface CommandMeta {
   description?: string
   /** The files that its line has overwritten, each with the copy taken before, or moved. In older chats also what was made. */
   changes?: RewindEntry[]
-  /** What it has moved to free places, when that was all. It isn't listed: only earlier changes go along. */
-  moved?: { path: string; to: string }[]
   /** Set by the page once the user took these changes back. */
   undone?: boolean
   undoneAt?: number

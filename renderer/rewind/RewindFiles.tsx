@@ -64,7 +64,8 @@ function FileList({ changes, plan }: { changes: RewindEntry[]; plan: RewindPlan 
   }
   // The oldest change of a path decides: everything later goes with it.
   const oldest = new Map<string, RewindEntry>()
-  for (const change of changes) if (!change.undoneAt && !oldest.has(change.path)) oldest.set(change.path, change)
+  for (const change of changes)
+    if (!change.undoneAt && !change.unlisted && !oldest.has(change.path)) oldest.set(change.path, change)
   const files = [...oldest.values()]
   return (
     <ul>

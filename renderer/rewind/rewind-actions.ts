@@ -71,7 +71,7 @@ const actions: readonly RewindAction[] = [
 export function rewindActions(
   { folded: isFolded }: RewindTurn,
   { isFirst, otherVersions }: { isFirst: boolean; otherVersions: number },
-  { changes, files }: FileJournal,
+  { files }: FileJournal,
   settings: Pick<Settings, 'context'>,
 ): RewindAction[] {
   const folded = isFolded && '这条已经在总结过的部分里'
@@ -83,7 +83,7 @@ export function rewindActions(
       (!isCompactMode(settings) && '上下文设成「整理成摘要」时才用摘要（设置 → 对话）'),
   }
   return actions
-    .filter(action => !action.files || changes.length > 0)
+    .filter(action => !action.files || files.length > 0)
     .map(action => {
       const why = off[action.id]
       return {

@@ -129,14 +129,13 @@ class CommandTask {
 
   private get card(): CommandMeta {
     const { command, cwd, description, overwritten } = this.request
-    const { changes = [], moved = [] } = overwritten ?? {}
+    const { changes = [] } = overwritten ?? {}
     return {
       kind: 'cmd',
       command,
       cwd,
       ...(description && { description }),
       ...(changes.length > 0 && { changes }),
-      ...(moved.length > 0 && { moved }),
     }
   }
 

@@ -45,7 +45,7 @@ function chatIn(space: Workspace, more: Partial<CommandContext> = {}) {
     const shell = (request: Parameters<typeof runCommandTask>[2]) =>
       runCommandTask(turn.registry, turn.context, request)
     const { changes = [] } = (await runCommand({ command }, { ...context, shell })).meta as CommandMeta
-    return changes
+    return changes.filter(({ unlisted }) => !unlisted)
   }
   const { backupDir, trash } = space.context
   const undo = (changes: RewindEntry[]) => {

@@ -25,7 +25,7 @@ const entriesShape = list(
     { op: operation, path: absolutePath, at: or(number, 0) },
     {
       ...{ to: absolutePath, real: absolutePath, newFolder: absolutePath },
-      ...{ backup: text, created: flag, after: text, mark: text, undoneAt: number },
+      ...{ backup: text, created: flag, after: text, mark: text, stays: flag, undoneAt: number },
     },
   ),
 )
@@ -48,7 +48,7 @@ export async function readChanges(kept: unknown, { folders, backupDir }: Place) 
     const { path, to, real, newFolder, ...more } = entry
     const refusals = await Promise.all([path, to ?? path, real ?? path].map(refusalOf))
     const why = refusals.find(Boolean) ?? (await entryRefusal(entry, backupDir))
-    if (why && !entry.undoneAt) refused.set(path, refused.get(path) ?? why)
+    if (why && !entry.undoneAt && !entry.stays) refused.set(path, refused.get(path) ?? why)
     if (why) return []
     const place = async (one: string) => join(await placeOf(dirname(one)), basename(one))
     const isOfOurs = newFolder && !(await refusalOf(dirname(newFolder))) // it was made in an allowed one

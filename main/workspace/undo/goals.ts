@@ -12,6 +12,8 @@ export interface Goal {
   moves?: boolean
   /** Copies of what it held, the oldest first. */
   copies: string[]
+  /** Earlier edits that the user took back by themselves, newest first: the copies still have them. */
+  undone?: Change[]
   /** Somebody has worked on it between the changes. */
   hasOthers?: boolean
   /** Nothing belongs here. A folder that was only made goes when it is empty. */
@@ -27,7 +29,7 @@ export interface Goal {
 export class Goals {
   private readonly all = new Map<string, Goal>()
   /** Changes that have left something, with where it lies now. */
-  readonly left: { place: string; change: Change & { after: string } }[] = []
+  readonly left: { place: string; goal: Goal; change: Change & { after: string } }[] = []
 
   /** Places of things that were made while older ones were away. They go, wherever they have been moved. */
   readonly newer: string[] = []
@@ -35,12 +37,18 @@ export class Goals {
   /** Oldest first. */
   constructor(changes: readonly Change[]) {
     for (const change of changes.toReversed()) {
-      const { op, path, to = path, newFolder } = change
+      const { op, path, to = path, newFolder, undoneAt } = change
+      if (undoneAt) {
+        const goal = this.at(path)
+        if (goal) goal.undone = [...(goal.undone ?? []), change]
+        continue
+      }
       if (op === 'move') this.moveBack(change, to)
       else this.restore(change)
       for (let folder = dirname(to); newFolder && isInside(folder, newFolder); folder = dirname(folder))
         this.unmake(folder)
     }
+    for (const { path, to, stays } of changes) if (stays && to) this.leave(path, to)
   }
 
   get list(): Goal[] {
@@ -61,7 +69,7 @@ export class Goals {
       this.unmake(path)
       return
     }
-    if (after) this.left.push({ place: goal.now ?? path, change: { ...change, after } })
+    if (after) this.left.push({ place: goal.now ?? path, goal, change: { ...change, after } })
     const below = dir ? this.takeBelow(path) : []
     const [next] = goal.copies
     // After a deletion nothing lies there. Copies of a folder above tell nothing of that.
@@ -79,12 +87,25 @@ export class Goals {
     Object.assign(this.put(this.find(folder)), { gone: 'empty', copies: [] })
   }
 
+  /** What has been moved to stay there belongs there, unless something else does. */
+  private leave(path: string, to: string): void {
+    const [moved, other] = [this.at(path), this.at(to)]
+    if (!moved?.now || (other && !other.gone)) return
+    this.all.delete(comparablePath(path))
+    for (const one of [moved, ...this.takeBelow(path)]) {
+      one.path = join(to, relative(path, one.path))
+      this.put(Object.assign(one, { moves: one.now !== undefined && one.now !== one.path }))
+    }
+  }
+
   private moveBack(change: Change, to: string): void {
-    const { path } = change
+    const { path, stays } = change
     const goal = this.put(this.find(to))
     const inside = this.takeBelow(to)
     this.all.delete(comparablePath(to))
-    goal.changes.push(...this.replace([this.at(path) ?? [], this.takeBelow(path)].flat()), change)
+    const newer = [this.at(path) ?? [], this.takeBelow(path)].flat()
+    if (newer.some(({ copies, hasOthers }) => copies.length > 0 || hasOthers)) goal.hasOthers = true // as after a deletion
+    goal.changes.push(...this.replace(newer), ...(stays ? [] : [change]))
     this.put({ path: to, copies: [], gone: 'always', changes: [] })
     this.put(Object.assign(goal, { path, moves: goal.now !== undefined && goal.now !== path }))
     for (const one of inside) this.put(Object.assign(one, { path: join(path, relative(to, one.path)) }))

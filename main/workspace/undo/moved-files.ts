@@ -18,6 +18,8 @@ export class MovedFiles {
   /** Where all lay that it may move. */
   private readonly before = new Map<string, string>()
   private readonly left = new Set<string>()
+  /** Files that hold something else at their new places, by the old ones. */
+  readonly changed = new Map<string, string>()
 
   constructor(
     private readonly written: readonly Written[],
@@ -26,9 +28,9 @@ export class MovedFiles {
 
   /** Before the command. `copied`: files that it may change or delete. */
   async note(copied: Iterable<string>): Promise<void> {
-    const moving = this.written.flatMap(({ from, moves }) => (moves && from !== undefined ? from : []))
+    const moving = this.written.filter(({ from, moves }) => moves && from !== undefined)
     if (moving.length === 0) return
-    for (const path of [...copied, ...moving])
+    for (const path of [...copied, ...moving.flatMap(({ from = [] }) => from)])
       for (const [place, item] of await this.search(path)) this.before.set(keyOf(item), place)
   }
 
@@ -43,6 +45,15 @@ export class MovedFiles {
     for (const { path, moves } of this.written)
       for (const [to, item] of moves ? await this.search(path, one => away.has(keyOf(one))) : [])
         found.set(keyOf(item), { path: away.get(keyOf(item)) ?? '', to })
+    const taken = new Set([...found.values()].map(({ to }) => to))
+    for (const [key, path] of away) {
+      // One that the line has changed as well is another file, but what is new under its new name can be nothing else.
+      const to = found.has(key) ? undefined : this.written.find(({ from, moves }) => moves && from === path)?.path
+      const now = to === undefined || taken.has(to) ? null : await keyAt(to)
+      if (to === undefined || !now || this.before.has(now)) continue
+      found.set(key, { path, to })
+      this.changed.set(path, to)
+    }
     const moves = inOrder([...found.values()])
     for (const { path } of moves) this.left.add(path)
     await sideBySide([...away], async ([key, path]) => {

@@ -1,7 +1,7 @@
 import type { BigIntStats } from 'node:fs'
 import { rm, statfs } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import type { CommandMeta, RewindEntry } from '../../../shared/workspace'
+import type { RewindEntry } from '../../../shared/workspace'
 import type { Verdict, Written } from '../../safety'
 import { comparablePath } from '../../shell'
 import { contentHash } from '../disk/content-hash'
@@ -33,8 +33,6 @@ export class OverwrittenFiles {
   emptied: string[] = []
   /** Where the command's line writes. */
   written: Written[] = []
-  /** What it has moved to free places, when it has done nothing else. */
-  moved: CommandMeta['moved'] = []
   private readonly found = new Set<string>()
   /** Copied as far as there is room: made by the chat's commands, or most likely the same as what comes there. */
   private readonly minor: Files = new Map()
@@ -43,6 +41,7 @@ export class OverwrittenFiles {
   /** Where it writes what it makes itself. */
   private made: string[] = []
   private before: string[] = []
+  private at = 0
   private moves = new MovedFiles([], [])
 
   constructor(private readonly place: Place) {}
@@ -91,8 +90,8 @@ export class OverwrittenFiles {
       path,
       backup: await backupFile(this.place, path),
     }))
-    const at = Date.now() // the command begins now
-    this.changes = copies.map(copy => ({ op: 'write', ...copy, at }))
+    this.at = Date.now() // the command begins now
+    this.changes = copies.map(copy => ({ op: 'write', ...copy, at: this.at }))
   }
 
   /** Looks at what has become of them, when the command has ended. */
@@ -101,22 +100,22 @@ export class OverwrittenFiles {
     const filled = new Set(moves.map(({ to }) => comparablePath(to)))
     const changes = await sideBySide(this.changes, async copy => {
       const { path, backup = '' } = copy
-      const after = await contentHash(path)
+      const place = this.moves.changed.get(path) ?? path
+      const after = await contentHash(place)
       const isSame = after === (await contentHash(backup)) && !filled.has(comparablePath(path))
-      if (isSame || this.moves.has(path)) {
+      if (isSame || (this.moves.has(path) && place === path)) {
         await rm(backup, { force: true }).catch(() => {}) // it goes with the other old ones
         return []
       }
-      if ((await statOf(path).catch(() => null))?.size === 0n) this.emptied.push(path)
+      if ((await statOf(place).catch(() => null))?.size === 0n) this.emptied.push(place)
       return [{ ...copy, ...(after !== null && { after }) }]
     })
     const isMore = changes.flat().length > 0 || this.changes.some(({ path }) => this.moves.has(path))
-    if (!isMore) this.moved = moves
-    const [{ at = 0 } = {}] = this.changes
-    const listed = await sideBySide(isMore ? moves : [], async ({ path, to }): Promise<RewindEntry> => {
-      return { op: 'move', path, to, ...(await markOfChange(this.place.backupDir, path, to)), at }
+    const marked = await sideBySide(moves, async ({ path, to }): Promise<RewindEntry> => {
+      const mark = await markOfChange(this.place.backupDir, path, to)
+      return { op: 'move', path, to, ...mark, ...(!isMore && { unlisted: true }), at: this.at }
     })
-    this.changes = [...changes.flat(), ...listed]
+    this.changes = [...changes.flat(), ...marked]
     // What is as before is the user's own: the command has failed.
     const made = (await versionsAt(this.made)).filter(version => !this.before.includes(version))
     for (const version of made) this.place.left.add(version)

@@ -85,14 +85,14 @@ class PutBack {
     log(`${done.length} file(s) put back, ${skipped.size} path(s) skipped`)
     return {
       done: done.map(({ changes, inWay: [inWay], file = inWay ?? '', alone, later, trashed }) => {
-        const { hash, backup } = this.copies.get(file) ?? {}
+        const { hash, backup } = this.copies.get(later ?? file) ?? {}
         return {
           path: changes.at(-1)?.named ?? '',
           ...(hash && { replaced: hash }),
           ...(backup && { copy: backup }),
           ...(trashed && { trashed }),
           ...(alone && { alone }),
-          ...(later && { later }),
+          ...(later !== undefined && { later: true }),
         }
       }),
       opposite,

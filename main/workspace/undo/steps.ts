@@ -30,8 +30,8 @@ export interface Step extends Goal {
   file?: string | undefined
   /** Only the edit itself is taken out. */
   alone?: true
-  /** What goes isn't as the changes have left it. */
-  later?: true
+  /** The place of what goes, but isn't as the changes have left it. */
+  later?: string
   trashed?: boolean
   failed?: true
 }
@@ -47,8 +47,6 @@ export class Steps {
   /** Where something else lies than the changes have left. */
   readonly changedSince = new Set<string>()
   private readonly goals: Goals
-  /** Edits that the user took back by themselves, newest first: older copies still have them. */
-  private readonly undone: Change[]
   /** Hashes of what the changes have left, by the place. */
   private readonly left = new Map<string, Set<string>>()
   /** Places of what has to be moved back. */
@@ -60,8 +58,7 @@ export class Steps {
     private readonly backupDir: string,
   ) {
     this.skipped = refused
-    this.undone = changes.filter(({ undoneAt }) => undoneAt).reverse()
-    this.goals = new Goals(changes.filter(({ undoneAt }) => !undoneAt))
+    this.goals = new Goals(changes)
     this.all = this.goals.list.map(goal => Object.assign(goal, { inWay: [] }))
   }
 
@@ -84,11 +81,11 @@ export class Steps {
       step.now = now && (await isThere(now)) ? now : undefined
       if (now === step.path) step.moves = false
     })
-    await sideBySide(this.goals.left, async ({ place, change }) => {
+    await sideBySide(this.goals.left, async ({ place, change, goal }) => {
       const now = comparablePath(placeOf(place) || place)
       const left = this.left.get(now) ?? new Set()
       this.left.set(now, left.add(change.after))
-      const bytes = await this.withoutUndone(change, () => keptVersion(change.after, this.backupDir))
+      const bytes = await this.withoutUndone(goal, change, () => keptVersion(change.after, this.backupDir))
       if (bytes) left.add(contentHashOf(bytes))
     })
     for (const { moves, now } of this.all) if (moves && now) this.leaving.add(comparablePath(now))
@@ -104,8 +101,9 @@ export class Steps {
     await this.each(this.all, async step => {
       const { changes, inWay, file, alone, hasOthers } = step
       for (const place of file && !alone ? [...inWay, file] : inWay) {
-        if (!(await this.isAsLeft(place))) step.later = true
-        if (took > momentMs || hasOthers || step.later) this.changedSince.add(changes.at(-1)?.named ?? place)
+        if (!(await this.isAsLeft(place))) step.later ??= place
+        if (took > momentMs || hasOthers || step.later !== undefined)
+          this.changedSince.add(changes.at(-1)?.named ?? place)
       }
     })
   }
@@ -204,7 +202,7 @@ export class Steps {
       const hash = await wholeVersion(copy).catch(error => void (damage = error))
       if (!hash) continue
       if (copy !== step.copies[0]) this.skip(step, damage)
-      const bytes = await this.withoutUndone(step.changes.at(-1), async () => copy)
+      const bytes = await this.withoutUndone(step, step.changes.at(-1), async () => copy)
       if (bytes) return { source: bytes, hash: contentHashOf(bytes) }
       return { source: copy, hash, isFolder: await isFolder(copy) }
     }
@@ -213,11 +211,12 @@ export class Steps {
 
   /** What was there at a change, without the edits from before it that the user has taken back since. Null where there are none. */
   private async withoutUndone(
+    { undone = [] }: Goal,
     change: Change | undefined,
     held: () => Promise<string | null>,
   ): Promise<Uint8Array | null> {
-    const { path = '', at = 0 } = change ?? {}
-    const edits = this.undone.filter(edit => samePath(edit.path, path) && edit.at < at && at < (edit.undoneAt ?? 0))
+    const { at = 0 } = change ?? {}
+    const edits = undone.filter(edit => edit.at < at && at < (edit.undoneAt ?? 0))
     const copy = edits.length > 0 ? await held() : null
     let bytes: Uint8Array | null = null
     for (const edit of edits) if (copy) bytes = (await this.without(edit, bytes ?? copy)) ?? bytes

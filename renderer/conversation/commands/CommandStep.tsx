@@ -58,7 +58,8 @@ export const CommandStep = memo(function CommandStep({ part }: { part: ToolPart 
 })
 
 function Overwritten({ part, meta }: { part: ToolPart; meta: CommandMeta | undefined }) {
-  const { changes = [], undone, exitCode } = meta ?? {}
+  const { undone, exitCode } = meta ?? {}
+  const changes = (meta?.changes ?? []).filter(({ unlisted }) => !unlisted)
   if (changes.length === 0) return null
   const isKnown = exitCode !== undefined // else it still runs, or was cut short
   const created = changes.filter(change => change.created)

@@ -161,7 +161,10 @@ test('an edit is taken back where its file lies now, though it was moved since, 
   if (!first || !move) throw new Error('No cards')
   isPutBack({ skipped: [{ path: '/old/1.ts', why: 'open' }] })
   await page.undoCall(id, first)
-  expect(callsOfPutBack().at(-1)?.[0]).toMatchObject([{ path: '/old/1.ts', real: '/new/1.ts' }])
+  expect(callsOfPutBack().at(-1)?.[0]).toMatchObject([
+    { op: 'edit', path: '/old/1.ts' },
+    { op: 'move', to: '/new', stays: true },
+  ])
   isPutBack()
   await page.undoCall(id, move)
   await page.rewindTo(id, messages[0]?.id ?? '', 'code')

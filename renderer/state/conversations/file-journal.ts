@@ -7,7 +7,9 @@ import {
   type ToolPart,
   toolMeta,
 } from '../../../shared/chat/conversation'
-import type { CommandMeta, FileChangeMeta, RewindEntry } from '../../../shared/workspace'
+import { translate } from '../../../shared/texts/translate'
+import type { CommandMeta, FileChangeMeta, PutBackResult, RewindEntry } from '../../../shared/workspace'
+import { isIn, type Move, wayOf } from './file-moves'
 import { callKey, flattenParts, isUndone } from './message-parts'
 
 /** What tools did in the user's folders after a message. */
@@ -37,60 +39,80 @@ export function fileChangesAfter({ messages }: Conversation, index: number): Fil
   }
 }
 
-/** What a call has changed, and what is to stay undone when that is taken back. */
+/** What a call has changed, how that was moved since, and what is to stay undone when it is taken back. */
 export function changesOf(call: ToolPart, conversation: Conversation | undefined): RewindEntry[] {
   const changes = entriesOf({ call, index: 0, at: timeOf(call) })
   if (!conversation) return changes
   const { steps } = workIn(conversation.messages)
-  return withUndone(changes, steps, movesIn(steps, true))
+  const moves = movesIn(steps, true)
+  const since = new Set(
+    changes.flatMap(change => wayFrom(change, changes, moves).moves.flatMap(({ entry }) => entry ?? [])),
+  )
+  return withUndone([...changes, ...[...since].map(move => ({ ...move, stays: true as const }))], steps)
 }
 
-/** Oldest first, with the edits of the same files that the user has taken back by themselves: older copies still have them. */
-function withUndone(changes: RewindEntry[], steps: Step[], moves = movesIn(steps, false)): RewindEntry[] {
+/** Why a call's changes can't be taken back before later moves are, by their paths. */
+export function heldByMoves(call: ToolPart, conversation: Conversation | undefined): PutBackResult['skipped'] {
+  const moves = movesIn(workIn(conversation?.messages ?? []).steps, true)
+  const changes = entriesOf({ call, index: 0, at: timeOf(call) })
+  return changes.flatMap(change => {
+    const { path, to, at } = change
+    const { place, gone, moves: since } = wayFrom(change, changes, moves)
+    if (to && since.length > 0) return { path, why: translate('移动后的文件不在了') }
+    const target = to ? path : place
+    const isThere = (move: Move, i: number) => {
+      const other = move.at > at && move.entry && move.to ? wayOf(move.to, move.at, moves.slice(i + 1)) : undefined
+      return other && !other.gone && isIn(other.place, target)
+    }
+    return (gone || to) && moves.some(isThere) ? { path, why: translate('原位置已有同名文件') } : []
+  })
+}
+
+/** What has become of the file of a change since. One that the same call has moved is followed from there. */
+function wayFrom({ path, real = path, to, at }: RewindEntry, changes: RewindEntry[], moves: Move[]) {
+  const later = moves.filter(move => move.at > at)
+  if (to) return wayOf(to, at, later)
+  return wayOf(real, at, changes.some(move => move.to && move.path === path) ? [] : moves)
+}
+
+/** Oldest first, with the edits that the user has taken back by themselves: older copies still have them. */
+function withUndone(changes: RewindEntry[], steps: Step[]): RewindEntry[] {
+  const moves = movesIn(steps, false)
   const undone = steps.flatMap(step => {
     const meta = toolMeta<FileChangeMeta>(step.call, 'fs')
-    const { op, path, undoneAt } = meta ?? {}
-    const isMeant = isUndone(step.call) && undoneAt && op === 'edit' && changes.some(change => change.path === path)
+    const { op, undoneAt } = meta ?? {}
+    const isMeant = isUndone(step.call) && undoneAt && op === 'edit' && changes.length > 0
     return isMeant ? madeBy(step).map(entry => ({ ...entry, undoneAt })) : []
   })
   return [...changes, ...undone].map(change => atItsPlace(change, moves)).sort((a, b) => a.at - b.at)
 }
 
-interface Move {
-  from: string
-  to: string
-  at: number
-}
-
-/**
- * One that the user has taken back is two. `standing`: also the others, which a rewind takes back itself. Those that no list
- * shows are never taken back.
- */
-function movesIn(steps: Step[], standing: boolean): Move[] {
-  const moves = steps.flatMap((step): Move[] => {
-    const { call, at } = step
-    const command = toolMeta<CommandMeta>(call, 'cmd')
-    const { undone, undoneAt } = toolMeta<FileChangeMeta>(call, 'fs') ?? command ?? {}
-    const unlisted = (command?.moved ?? []).map(({ path: from, to }) => ({ from, to, at }))
-    const made = madeBy(step).flatMap(({ path: from, to }) => (to ? { from, to, at } : []))
-    if (!undone) return standing ? [...unlisted, ...made] : unlisted
-    const back = made.toReversed().map(({ from, to }) => ({ from: to, to: from, at: undoneAt ?? at }))
-    return undoneAt ? [...unlisted, ...made, ...back] : unlisted
-  })
-  return moves.sort((a, b) => a.at - b.at)
-}
-
-/** What was changed may have been moved since, by itself or with its folder. */
+/** What was changed may have been moved, and moved back. */
 function atItsPlace(change: RewindEntry, moves: Move[]): RewindEntry {
-  if (change.op === 'move' || change.op === 'delete') return change
   const { path, real: before = path, at } = change
-  const real = moves
-    .filter(move => move.at > at)
-    .reduce((place, { from, to }) => (isIn(place, from) ? to + place.slice(from.length) : place), before)
+  const { place: real } = wayOf(before, at, moves)
   return real === before ? change : { ...change, real }
 }
 
-const isIn = (path: string, folder: string) => path.startsWith(folder) && /^(?:$|[\\/])/.test(path.slice(folder.length))
+/** Moves that the user has taken back. `standing`: instead all others, with deletions, and how those were taken back. */
+function movesIn(steps: Step[], standing: boolean): Move[] {
+  const moves = steps.flatMap((step): Move[] => {
+    const { call, at } = step
+    const made = madeBy(step)
+    const moved = made.flatMap(entry => (entry.to ? { from: entry.path, to: entry.to, at, entry } : []))
+    if (isUndone(call)) {
+      const { undoneAt } = toolMeta<FileChangeMeta>(call, 'fs') ?? toolMeta<CommandMeta>(call, 'cmd') ?? {}
+      const back = moved.toReversed().map(({ from, to }) => ({ from: to, to: from, at: undoneAt ?? at, since: at }))
+      return undoneAt ? back : []
+    }
+    if (!standing) return []
+    const isDeleted = ({ op, path, after, created }: RewindEntry) =>
+      (op === 'delete' || (op === 'write' && !after && !created)) && !moved.some(({ from }) => from === path)
+    const deleted = made.filter(isDeleted).map(({ path }) => ({ from: path, at }))
+    return [...deleted, ...moved]
+  })
+  return moves.sort((a, b) => a.at - b.at)
+}
 
 /**
  * The calls whose changes are gone when one is taken back, by their keys: a file that is as it was before lacks all that
@@ -104,14 +126,20 @@ export function goneWith(
   const key = callKey(call)
   const { steps } = workIn(conversation?.messages ?? [])
   const changes = changesBy(steps)
-  const place = changes.findIndex(one => callKey(one.call) === key)
-  const later = place < 0 ? [] : changes.slice(place)
-  const own = later.filter(one => callKey(one.call) === key).map(({ entry }) => entry)
+  const first = changes.findIndex(one => callKey(one.call) === key)
+  const later = first < 0 ? [] : changes.slice(first)
   const moves = movesIn(steps, true)
-  const placeOf = (change: RewindEntry) => atItsPlace(change, moves).real ?? change.path
-  const places = new Set(own.filter(({ path }) => whole.has(path)).map(placeOf))
-  for (const { to } of own) if (to) places.delete(to) // what was done to it since has gone back with it
-  const isGone = ({ entry }: Change) => places.has(placeOf(entry)) && ['write', 'edit', 'delete'].includes(entry.op)
+  const fileOf = ({ path, real = path, at }: RewindEntry) => {
+    const { place, gone } = wayOf(real, at, moves)
+    return `${place}\n${gone ?? ''}`
+  }
+  const own = later.flatMap(one => (callKey(one.call) === key ? one.entry : []))
+  const restored = own.filter(({ path }) => whole.has(path))
+  // What has come there since has gone, too, but not what has gone back from there with all that was done to it.
+  const files = new Set(restored.map(one => `${one.to ? one.path : wayFrom(one, own, moves).place}\n`))
+  for (const { to } of own) if (to) files.delete(`${to}\n`)
+  for (const one of restored) if (!one.to) files.add(fileOf(one))
+  const isGone = ({ entry }: Change) => ['write', 'edit', 'delete'].includes(entry.op) && files.has(fileOf(entry))
   const left = new Set(later.filter(one => !isGone(one)).map(one => callKey(one.call))) // a command may change several
   return new Set([key, ...later.map(one => callKey(one.call)).filter(other => !left.has(other))])
 }
@@ -224,7 +252,7 @@ function lastTouches(changes: Change[]): Map<string, Change> {
   for (const change of changes) {
     const { path, to } = change.entry
     const file = firstPaths.get(path) ?? path
-    touches.set(file, change)
+    if (!change.entry.unlisted) touches.set(file, change)
     firstPaths.delete(path)
     if (to) firstPaths.set(to, file)
   }

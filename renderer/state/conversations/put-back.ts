@@ -6,7 +6,7 @@ import { ipcClient } from '../ipc'
 import { askConfirm, closePreviewOf } from '../panels'
 import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
-import { changesOf } from './file-journal'
+import { changesOf, heldByMoves } from './file-journal'
 import { markFileChangeUndone } from './tool-marks'
 
 /** Takes changes of the user's files back. Null when somebody has worked on them since, and the user wants to keep that. */
@@ -36,10 +36,12 @@ export function tellSkipped(skipped: PutBackResult['skipped']): void {
 /** Takes back what a call did to the user's files. What stays can be tried again. */
 export async function undoCall(convId: string, call: ToolPart): Promise<void> {
   const changes = changesOf(call, getStoreState().cache[convId])
-  const own = changes.filter(({ undoneAt }) => !undoneAt)
+  const own = changes.filter(({ undoneAt, stays }) => !undoneAt && !stays)
   const [first] = own
   const command = toolMeta<CommandMeta>(call, 'cmd')
   const { endedAt = Number.MAX_SAFE_INTEGER } = command?.bg ?? call
+  const held = heldByMoves(call, getStoreState().cache[convId])
+  if (held.length > 0) return tellSkipped(held)
   const result = await putBack(changes, { alone: true, took: command && first ? endedAt - first.at : 0 })
   if (!result || !first) return
   const { done, skipped, opposite } = result

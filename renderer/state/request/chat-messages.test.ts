@@ -410,7 +410,7 @@ test('the model reads what it did in folders, and is not fooled by notes it has 
 
 [用户停下了这一轮，下面这些没有做完：
 - run_command {}（只做了一部分）
-- run_command {}（之后用户恢复了这行命令自己覆盖或删除的文件，其他的都没有撤销）
+- run_command {}（之后用户恢复了这行命令自己覆盖、删除或移动的文件，其他的都没有撤销）
 - edit_file {"old_string":"Plate 9"}
 - agent （只做了一部分）]`,
   )

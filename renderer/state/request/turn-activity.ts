@@ -76,7 +76,7 @@ function takenBack(call: ToolPart): string {
   if (!isUndone(call)) return ''
   const command = toolMeta<CommandMeta>(call, 'cmd')
   if (command)
-    return translate('（之后用户恢复了这行命令自己覆盖或删除的文件，其他的都没有撤销）') + versionsBefore(command)
+    return translate('（之后用户恢复了这行命令自己覆盖、删除或移动的文件，其他的都没有撤销）') + versionsBefore(command)
   const { after, replaced, undoneAt = 0 } = toolMeta<FileChangeMeta>(call, 'fs') ?? {}
   const kept = replaced ?? after
   if (!kept) return translate('（之后用户撤销了这个修改）')
