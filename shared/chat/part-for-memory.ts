@@ -1,4 +1,4 @@
-import type { Conversation, Message } from './conversation'
+import type { AnswerMessage, Conversation, Message, MessagePart } from './conversation'
 
 /**
  * What memory may know of a conversation: nothing that was said while it was off, and no title that may tell of it.
@@ -13,14 +13,28 @@ export function partForMemory<Chat extends Pick<Conversation, 'title' | 'memoryW
   return { ...chat, messages, title: isWhole ? chat.title : '' }
 }
 
-/** A question goes with its answer. One that was answered several times was said each time. */
-export function saidToMemory(messages: readonly Message[], wasOn: boolean): Message[] {
+/**
+ * A question goes with its answer. One that was answered several times was said each time. A later answer may repeat what
+ * was said while memory was off: from there on only the user's own words are told.
+ */
+export function saidToMemory(messages: readonly Message[], wasOn: boolean, mayRepeat = false): Message[] {
   let isOn = wasOn
-  const said = messages.toReversed().flatMap(message => {
+  const areOn = messages.toReversed().map(message => {
     if (message.role === 'assistant') isOn = message.variants.every(({ memory = wasOn }) => memory)
-    if (!isOn) return []
-    if (message.role === 'assistant' || !message.versions) return message
-    return { ...message, versions: message.versions.map(version => saidToMemory(version, wasOn)) }
+    return isOn
   })
-  return said.reverse()
+  areOn.reverse()
+  const firstOff = mayRepeat ? 0 : areOn.indexOf(false)
+  return messages.flatMap((message, at) => {
+    const repeats = firstOff >= 0 && at >= firstOff
+    if (!areOn[at]) return []
+    if (message.role === 'assistant') return repeats ? onlyUsersWords(message) : message
+    if (!message.versions) return message
+    return { ...message, versions: message.versions.map(version => saidToMemory(version, wasOn, repeats)) }
+  })
+}
+
+function onlyUsersWords(answer: AnswerMessage): AnswerMessage {
+  const isUsers = (part: MessagePart) => part.type === 'steer' && !part.from
+  return { ...answer, variants: answer.variants.map(one => ({ ...one, parts: one.parts.filter(isUsers) })) }
 }

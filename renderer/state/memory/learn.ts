@@ -100,8 +100,10 @@ export function unlearnedMessages({ messages, learnedUpTo }: Conversation, { mem
   // After an edit, the last one may stand in an earlier version: then the edited message is new, and not those before it.
   const last = messages.findIndex(message => allMessages([message]).some(({ id }) => id === learnedUpTo))
   const unlearned = messages.slice(messages[last]?.id === learnedUpTo ? last + 1 : Math.max(0, last))
-  return withoutWithdrawn(saidToMemory(unlearned, memory.wasOn))
+  const said = new Map(saidToMemory(messages, memory.wasOn).map(message => [message.id, message]))
+  return withoutWithdrawn(unlearned)
     .filter((message, at, all) => !isTakenBack(message) && !isTakenBack(all[at + 1]))
+    .flatMap(({ id }) => said.get(id) ?? [])
     .filter(message =>
       message.role === 'user' ? !message.notice && !message.scheduled : activeVariant(message)?.status !== 'streaming',
     )
