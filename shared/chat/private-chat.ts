@@ -1,8 +1,9 @@
 import { staysHere } from '../models/endpoints'
+import { isChatModel } from '../models/model-kinds'
 import type { ProviderEntry } from '../models/providers'
 import { activeVariant, type Conversation } from './conversation'
 
-/** Who gave a conversation's last answer, or is to give the first: a service by its name then, or its id now. */
+/** Who gave an answer of a conversation, or is to give the first: a service by its name then, or its id now. */
 export interface Answerer {
   name: string | undefined
   providerId: string | undefined
@@ -12,22 +13,45 @@ export interface Answerer {
 /** What tells where a service runs its models. */
 export type ServicePlace = Pick<ProviderEntry, 'id' | 'name' | 'baseURL' | 'preset' | 'models'>
 
-export function answererOf({ modelRef, messages }: Pick<Conversation, 'modelRef' | 'messages'>): Answerer {
-  const answers = messages.flatMap(message => (message.role === 'assistant' ? (activeVariant(message) ?? []) : []))
-  // Where no usable model or key was there, nothing was sent.
-  const { providerName: name, model = modelRef?.model } = answers.findLast(one => one.errorKind !== 'config') ?? {}
-  return { name, providerId: modelRef?.providerId, model }
+/** In turn, and once where one gave several answers in a row. */
+export function answerersOf({ modelRef, messages }: Pick<Conversation, 'modelRef' | 'messages'>): Answerer[] {
+  const answerers = messages.flatMap(message => {
+    const answer = message.role === 'assistant' ? activeVariant(message) : undefined
+    // Where no usable model or key was there, nothing was sent.
+    if (!answer || answer.errorKind === 'config') return []
+    const { providerName: name, model } = answer
+    // Since then, the user may have picked another one, and renamed or removed its service.
+    return { name, model, providerId: modelRef?.model === model ? modelRef.providerId : undefined }
+  })
+  if (answerers.length === 0) return [{ name: undefined, providerId: modelRef?.providerId, model: modelRef?.model }]
+  return answerers.filter(({ name, model }, at) => {
+    const next = answerers[at + 1]
+    return next?.name !== name || next.model !== model
+  })
 }
 
-/** It was a model of this computer, or of a service that is no longer known. */
-export function isHereOrGone(providers: readonly ServicePlace[], { name, providerId, model }: Answerer): boolean {
+/**
+ * A model of this computer, or of a service that is no longer known, was the last to hear all, or heard something since:
+ * who makes a picture or video is only told of that.
+ */
+export function heardOnlyHere(providers: readonly ServicePlace[], answerers: readonly Answerer[]): boolean {
+  const places = answerers.map(answerer => placeOf(providers, answerer))
+  const last = places.findLastIndex(({ hearsAll }) => hearsAll)
+  return places.slice(Math.max(0, last)).some(({ isHereOrGone }) => isHereOrGone)
+}
+
+function placeOf(providers: readonly ServicePlace[], { name, providerId, model: id = '' }: Answerer) {
   const named = providers.filter(provider => provider.name === name)
-  const services = named.length > 0 ? named : providers.filter(({ id }) => id === providerId)
-  const isHere = services.some(service => {
-    const entry = service.models.find(({ id }) => id === model)
-    return staysHere(service, entry)
-  })
-  return isHere || (services.length === 0 && Boolean(name ?? providerId))
+  const services = named.length > 0 ? named : providers.filter(provider => provider.id === providerId)
+  const models = services.map(service => ({
+    service,
+    model: service.models.find(model => model.id === id) ?? { id, enabled: false, vision: false },
+  }))
+  const isGone = models.length === 0 && Boolean(name ?? providerId)
+  return {
+    isHereOrGone: isGone || models.some(({ service, model }) => staysHere(service, model)),
+    hearsAll: models.every(({ model }) => isChatModel(model) && !model.caps?.image),
+  }
 }
 
 /** No online service may get to know what was said there. */
@@ -35,5 +59,5 @@ export function isPrivate(
   { providers }: { providers: readonly ServicePlace[] },
   conversation: Pick<Conversation, 'modelRef' | 'messages'>,
 ): boolean {
-  return isHereOrGone(providers, answererOf(conversation))
+  return heardOnlyHere(providers, answerersOf(conversation))
 }

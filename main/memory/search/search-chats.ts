@@ -2,7 +2,7 @@ import { dayKey } from '../../../shared/basics/format'
 import { jsonIn, oneLine, withoutMiddle } from '../../../shared/basics/values'
 import { conversationShape } from '../../../shared/chat/conversation-shape'
 import { saidToMemory } from '../../../shared/chat/part-for-memory'
-import { isHereOrGone, type ServicePlace } from '../../../shared/chat/private-chat'
+import { heardOnlyHere, type ServicePlace } from '../../../shared/chat/private-chat'
 import type { ChatSearchHit } from '../../../shared/tools/tool-cards'
 import { ParsedFiles } from '../../shell/disk/parsed-files'
 import { goesOn } from '../../shell/work-on'
@@ -97,7 +97,7 @@ export function openChat(wanted: { content: ChatContent; query: string; limits: 
 function docOf(content: ChatContent, { wasOn, services }: Limits): ChatSearchDoc | null {
   const docs = wasOn ? docsWithAll : docsWithNoted
   const doc = typeof content === 'string' ? docs.read(content) : docIn(new TextDecoder().decode(content), wasOn)
-  return doc && services && isHereOrGone(services, doc.answerer) ? null : doc
+  return doc && services && heardOnlyHere(services, doc.answerers) ? null : doc
 }
 
 const docsWithAll = new ParsedFiles(Number.POSITIVE_INFINITY, text => docIn(text, true))
@@ -110,7 +110,7 @@ function docIn(text: string, wasOn: boolean): ChatSearchDoc | null {
 }
 
 function hitOf(
-  { doc: { text, answerer: _, ...doc }, place }: Pick<Match, 'doc' | 'place'>,
+  { doc: { text, answerers: _, ...doc }, place }: Pick<Match, 'doc' | 'place'>,
   length = 260,
 ): ChatSearchHit {
   const start = Math.max(0, place - 90)

@@ -1,7 +1,7 @@
 import { withoutMiddle } from '../../../shared/basics/values'
 import { type Conversation, type Message, spokenIn } from '../../../shared/chat/conversation'
 import { partForMemory } from '../../../shared/chat/part-for-memory'
-import { type Answerer, answererOf } from '../../../shared/chat/private-chat'
+import { type Answerer, answerersOf } from '../../../shared/chat/private-chat'
 import { namedFilesOf } from '../../shell/data/conversations/conversation-files'
 
 /** A conversation as one text. */
@@ -12,15 +12,15 @@ export interface ChatSearchDoc {
   text: string
   /** Names of what was sent and made there. */
   files: string[]
-  answerer: Answerer
+  answerers: Answerer[]
 }
 
 export function conversationSearchDoc(conversation: Conversation, wasOn: boolean): ChatSearchDoc {
   const { id, title, updatedAt, messages } = partForMemory(conversation, wasOn)
   const text = messages.flatMap(entryOf).join('\n\n')
   const files = [...new Set(messages.flatMap(namedFilesOf).map(({ name }) => name))]
-  const answerer = answererOf(conversation)
-  return { id, title, at: updatedAt, text: withoutMiddle(text, 20_000, '\n…\n', 40_000), files, answerer }
+  const answerers = answerersOf(conversation)
+  return { id, title, at: updatedAt, text: withoutMiddle(text, 20_000, '\n…\n', 40_000), files, answerers }
 }
 
 function entryOf(message: Message): string[] {

@@ -152,7 +152,7 @@ test.each([
   expect(jobs()).toMatchObject([{ convTitle: '' }])
   const told = requests().map(({ messages }) => String(messages[0]?.content).includes('Memory was off'))
   expect(told).toEqual([false, false, true, true])
-  expect(learned()).toEqual(['Before|Yes|After|Yes'])
+  expect(learned()).toEqual(['Before|Yes|After']) // the last answer may repeat the secret
 })
 
 test('answers of earlier versions count as they were asked for, as far as can be told', async () => {
@@ -312,6 +312,9 @@ test('what was said to a model of this computer is learned, named and summed up 
   Object.assign(unsent.variants[0], { status: 'error', errorKind: 'config' })
   const tried = { ...local, modelRef: ref('cloud'), messages: [...local.messages, unsent] }
   expect(asked([cloud, home], tried)).toEqual(['home', 'home'])
+  // An online model has painted something for them, and was told of nothing else.
+  const painted = { ...tried, messages: [...local.messages, newAnswerMessage('gpt-image-1', 'cloud')] }
+  expect(asked([cloud, home], painted)).toEqual(['home', 'home'])
   expect(asked([cloud, { ...home, enabled: false }], local)).toEqual([undefined])
   expect(asked([cloud], local)).toEqual([undefined])
   expect(asked([cloud, home], local, ref('cloud'))).toEqual(['home', 'cloud', 'home'])
