@@ -34,6 +34,18 @@ test.concurrent.for([
 [14] textbox "" value=(hidden)`,
   ],
   [
+    'a bank card in several fields stays unread, also where the page repeats it; a year and a code do not',
+    `${[4111, 1111, 1111, 1111, 2031].map(group => `<input maxlength="4" value="${group}">`).join('')}
+    <div><b>4111</b> <b>1111</b><br><b>1111</b> <b>1111</b></div><button>Pay with 4111111111111111</button>`,
+    `[1] textbox "" value=(hidden)
+[2] textbox "" value=(hidden)
+[3] textbox "" value=(hidden)
+[4] textbox "" value=(hidden)
+[5] textbox "" value="2031"
+(hidden)
+[6] button "Pay with (hidden)"`,
+  ],
+  [
     'what nobody can see or use is left out',
     `<button style="opacity: 0">A</button><div aria-hidden="true"><button>B</button></div><div onclick="0">Plain</div>
     <details><summary>More</summary><a href="/c">C</a></details><div onclick="0" style="cursor: pointer"><b>Card</b></div>

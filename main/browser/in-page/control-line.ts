@@ -6,7 +6,6 @@ import {
   fieldRoles,
   hrefOf,
   interactiveRoles,
-  isSecret,
   pageToWrite,
   pressedBoxOf,
   shownText,
@@ -15,6 +14,7 @@ import {
   writtenIn,
 } from './elements'
 import { nameOf } from './names'
+import { isSecret } from './secrets'
 
 const plainTypes = ['', 'text', 'button', 'checkbox', 'radio', 'search']
 const listedOptions = 12

@@ -5,10 +5,11 @@ import { browserForTests } from '../browser.fixture'
 
 const visit = browserForTests()
 
-/** A field with each number, which a shop's own page may have drawn in a component. */
+/** Fields with a number, which a shop's own page may have drawn in a component, and the card that it draws beside. */
 const fieldWith = (number: string) => `<body style="font: 30px monospace">
   <input value="${number}" style="font: inherit; width: 600px">
-  <x-part><template shadowrootmode="open"><div contenteditable>${number}</div></template></x-part>`
+  <x-part><template shadowrootmode="open"><div contenteditable>${number}</div></template></x-part>
+  <p>${number.replace(/\d+/g, '<b>$&</b>')}</p>`
 
 test('pictures show dots in place of a bank card, also in frames of other sites, and the user sees the card', async () => {
   const server = createServer(({ url = '' }, reply) => {

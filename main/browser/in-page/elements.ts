@@ -1,5 +1,4 @@
 /** What an element is to a person: whether it is seen, what kind of thing it is, and whether it is there to be pressed. */
-import { holdsCardNumber } from '../../../shared/basics/card-number'
 import { lookUp } from '../../../shared/basics/look-up'
 import { ellipsize, oneLine } from '../../../shared/basics/values'
 
@@ -162,15 +161,6 @@ export function isDrawn(element: HTMLElement): boolean {
 }
 
 export const typeOf = (element: Element) => element.getAttribute('type')?.toLowerCase() ?? ''
-
-/**
- * A password, also while its field shows it, or what stands on a bank card: people write it for the page alone. Many
- * fields for cards aren't marked as such.
- */
-export const isSecret = (field: HTMLElement) =>
-  typeOf(field) === 'password' ||
-  /\b(current-password|cc-)/i.test(field.getAttribute('autocomplete') ?? '') ||
-  holdsCardNumber(writtenIn(field))
 
 /** What people have written in a field. */
 export function writtenIn(field: HTMLElement): string {

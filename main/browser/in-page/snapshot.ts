@@ -18,6 +18,7 @@ import { nameOf, wordsOn } from './names'
 import { controlsIn, type Piece, piecesIn } from './pieces'
 import type { PageSnapshot } from './records'
 import { refOf } from './refs'
+import { withoutCardNumbers } from './secrets'
 
 /** What they hold is indented. */
 const groups = 'ul, ol, nav, form, table, section, dialog, [role=dialog]'
@@ -40,7 +41,7 @@ export function snapshot(budget: number): PageSnapshot {
   // A page that has only begun to arrive has none. Its own words are told like those of any box.
   if (root) outline.tell([{ element: root, role: '', isControl: false, pieces: piecesIn(root), holdsMore: true }], 0)
   const text = `${headLines().join('\n')}\n\n${outline.written(budget).join('\n')}`
-  return { text, refs: outline.refs, url: location.href, title: document.title }
+  return { text: withoutCardNumbers(text), refs: outline.refs, url: location.href, title: document.title }
 }
 
 interface Line {

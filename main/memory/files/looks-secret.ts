@@ -1,4 +1,4 @@
-import { holdsCardNumber } from '../../../shared/basics/card-number'
+import { cardNumberIn } from '../../../shared/basics/card-number'
 import { inOtherLanguages } from '../../../shared/tools/risky-words'
 
 /** Whether a text holds a password, a key, or the number of a document, a card or an account. Memory never keeps these. */
@@ -119,7 +119,7 @@ function holdsNumber(text: string): boolean {
     isNumbered(plain, documents, 6) ||
     isNumbered(plain, accounts, 8) ||
     (text.match(/\b[A-Z]{2}\d\d(?: ?[A-Z\d]{4}){2,7}(?: ?[A-Z\d]{1,3})?\b/g) ?? []).some(isIban) ||
-    holdsCardNumber(text)
+    cardNumberIn(text) !== undefined
   )
 }
 
