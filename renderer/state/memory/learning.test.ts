@@ -145,13 +145,17 @@ test.each([
   await page.sendMessage('Half a secret')
   await pass()
   switchOff(page, true)
+  page.steerTask('The other half') // it comes too late for this answer, and is sent after it
   switchOff(page, false)
-  for (const request of requests().slice(-1)) tell(request, text('Yes'), done)
+  for (const _ of ['Half a secret', 'The other half']) {
+    for (const request of requests().slice(-1)) tell(request, text('Yes'), done)
+    await pass()
+  }
   await say(page, 'After')
   await pass(120_000)
   expect(jobs()).toMatchObject([{ convTitle: '' }])
   const told = requests().map(({ messages }) => String(messages[0]?.content).includes('Memory was off'))
-  expect(told).toEqual([false, false, true, true])
+  expect(told).toEqual([false, false, true, true, true])
   expect(learned()).toEqual(['Before|Yes|After']) // the last answer may repeat the secret
 })
 

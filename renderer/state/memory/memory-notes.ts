@@ -5,14 +5,15 @@
 import type { Conversation, MessageVariant } from '../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import type { Settings } from '../../../shared/settings/settings'
-import { updateConversation } from '../conversations/conversation-cache'
+import { updateConversation, variantAt } from '../conversations/conversation-cache'
 import { allAnswers, withAnswers } from '../conversations/message-parts'
 import { getStoreState } from '../renderer-store'
 import { flushPendingSettings, patchSettings } from '../settings'
 
-/** For an answer that is asked for now, or once more. */
-export function noteMemory({ convId, variantId }: ReplyTarget, { memory }: Settings): void {
-  const isOn = (conversation: Conversation) => memory.enabled && !conversation.noMemory
+/** For an answer that is asked for now, or once more. What was said into another one holds as that does. */
+export function noteMemory({ convId, variantId }: ReplyTarget, { memory }: Settings, saidInto?: ReplyTarget): void {
+  const wasOn = !saidInto || variantAt(saidInto)?.memory !== false
+  const isOn = (conversation: Conversation) => wasOn && memory.enabled && !conversation.noMemory
   updateConversation(
     convId,
     conversation =>

@@ -21,7 +21,7 @@ export function afterTurn({ event, target, unread }: EndedTurn): void {
   const giveBack = () => fillComposer({ convId, text: unread, atts: [], replace: false })
   learnAfterTurn(convId, event.type === 'done')
   if (event.type === 'done') void generateTitle(convId).then(() => compactConversation(convId))
-  if (sends) void sendMessage(unread, [], convId).then(sent => sent || giveBack())
+  if (sends) void sendMessage(unread, [], convId, { saidInto: target }).then(sent => sent || giveBack())
   else if (unread) giveBack()
   dropReplacedCrons(target)
   void reportScheduledRun(convId, event.type)

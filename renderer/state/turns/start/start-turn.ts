@@ -25,6 +25,8 @@ export interface TurnOptions extends RequestOptions {
   genValues?: GenParams
   /** The turn carries on earlier work, which may have been a scheduled task's. */
   goesOn?: boolean
+  /** The user said it into this answer, which no longer read it. */
+  saidInto?: ReplyTarget
 }
 
 /**
@@ -35,7 +37,7 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
   const { settings, cache } = getStoreState()
   const conversation = cache[target.convId]
   if (!settings || !conversation) return
-  noteMemory(target, settings)
+  noteMemory(target, settings, options.saidInto)
   const choice = resolveModelChoice(settings, conversation.modelRef)
   const error = faultOf(choice)
   if (!choice || error) return close(target, { status: 'error', errorKind: 'config', error })
