@@ -47,8 +47,7 @@ afterAll(async () => {
 })
 
 const ask = (...steps: string[]) => say(program.page, `On my computer: ${steps.join(' #then ')}`)
-const sent = () => service.requests.at(-1)?.body.messages ?? []
-const results = () => sent().flatMap(message => (message.role === 'tool' ? String(message.content) : []))
+const results = () => service.toolResults()
 const pill = () =>
   program.page
     .context()
@@ -78,7 +77,7 @@ test('the model works in the app that the user allowed, and neither sees nor rea
   expect([notes.typed(), bank.typed()]).toEqual(['Milk 和 tea\u001b', ''])
   expect(results()[1]).toMatch(/^The screen \(1600×1000\)\. .*Painted over \(not allowed\): Bank \[300, 200, /)
   expect(results()[2]).toContain("that is in Bank, which you haven't been allowed to use")
-  const [, png = ''] = /data:image\/png;base64,([^"]+)/.exec(JSON.stringify(sent())) ?? []
+  const [, png = ''] = /data:image\/png;base64,([^"]+)/.exec(JSON.stringify(service.lastAsked()?.messages)) ?? []
   const pixels = await sharp(Buffer.from(png, 'base64')).ensureAlpha().raw().toBuffer()
   const colours = new Set(new Uint32Array(new Uint8Array(pixels).buffer))
   expect([colours.has(0xffff0000), colours.has(0xff0000ff)]).toEqual([true, false]) // blue, and no pixel of red

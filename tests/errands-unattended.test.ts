@@ -140,7 +140,7 @@ async function chat(words: string, incognito = false) {
   if (incognito) await button('Incognito').click()
   await say(program.page, `${words} #say Noted.`)
   await find('.msg-assistant:not(.live)', 'Noted.').waitFor()
-  return service.requests.findLast(({ body }) => body.stream)?.body.messages ?? []
+  return service.lastAsked()?.messages ?? []
 }
 
 test('a task fires in the tray, calls the user by a notice to pay, and tells its end by another', async () => {
@@ -211,9 +211,7 @@ test.each([
   await resumed()
   await untilRunIs('done')
   expect(existsSync(report)).toBe(true)
-  const cutOff = service.requests
-    .findLast(({ body }) => body.stream)
-    ?.body.messages.filter(({ role }) => role === 'tool')
+  const cutOff = service.lastAsked()?.messages.filter(({ role }) => role === 'tool')
   expect(cutOff?.[1]?.content).toMatch(/"Buy".* was cut off.*Its work so far is kept/)
 })
 

@@ -38,7 +38,7 @@ test('a new user comes from an empty program to a first answer by keyboard alone
     await keyboard.type('hi')
     await keyboard.press('Enter')
     await page.locator('.thread').getByText('Hello! 你好！').waitFor()
-    expect(service.requests.at(-1)?.body.model).toBe('practice-small')
+    expect(service.lastAsked()?.model).toBe('practice-small')
   } finally {
     await program.stop()
     service.stop()

@@ -31,7 +31,7 @@ async function ask(message: string): Promise<string> {
   const end = `Answer ${++asked}.`
   await say(program.page, `${message} #say ${end}`)
   await answerEndsWith(program.page, end)
-  return String(service.requests.findLast(({ body }) => body.stream)?.body.messages[0]?.content)
+  return String(service.lastAsked()?.messages[0]?.content)
 }
 
 test('what the model is asked to remember is known in the next chat, until the user takes it back', async () => {

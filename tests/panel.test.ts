@@ -182,7 +182,7 @@ test('of a video that is damaged in its middle, the model sees the rest', async 
   video.fill(0, Math.floor(video.length * 0.45), Math.floor(video.length * 0.6))
   await attach(page, { name: 'harbour.mp4', mimeType: 'video/mp4', buffer: video })
   await say(page, 'What is in it?')
-  const pictures = () => JSON.stringify(service.requests.at(-1)?.body.messages.at(-1)).match(/data:image/g)?.length
+  const pictures = () => JSON.stringify(service.lastAsked()?.messages.at(-1)).match(/data:image/g)?.length
   await expect.poll(pictures).toBeGreaterThanOrEqual(4)
 })
 

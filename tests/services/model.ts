@@ -33,6 +33,8 @@ export interface ModelService {
   media: PracticeMedia
   /** All requests so far, oldest first. */
   requests: ModelRequest[]
+  /** The newest request of a turn. Side questions, such as the one for a title, come at any time. */
+  lastAsked(): ChatBody | undefined
   /** What its tools had told the model when it was last called with any, oldest first. */
   toolResults(): string[]
   stop(): void
@@ -138,6 +140,7 @@ export async function startModelService({
       proxy: { mode: 'custom', url: proxy.url },
     },
     requests,
+    lastAsked: () => requests.findLast(({ body }) => body.stream)?.body,
     toolResults() {
       const messages = requests.findLast(({ body }) => body.tools)?.body.messages ?? []
       return messages.filter(({ role }) => role === 'tool').map(({ content }) => String(content))

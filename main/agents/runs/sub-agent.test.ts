@@ -151,7 +151,8 @@ test('an answer may end in the middle of its plan when it waits for an agent in 
   const plan = call('update_plan', { plan: ['Read the report'] })
   const isReminded = async (waitedFor: string) => {
     await team.results(`${plan} ${waitedFor} #then #say So far.`)
-    return JSON.stringify(team.service.requests.at(-1)?.body).includes('unfinished steps')
+    const asked = team.service.requests.filter(({ body }) => textsIn(body, 'user')[0]?.startsWith(plan))
+    return JSON.stringify(asked.at(-1)?.body).includes('unfinished steps')
   }
   expect(await isReminded(agent('Apart', '#hang', inBackground))).toBe(false)
   team.registry.stopAll(convId)

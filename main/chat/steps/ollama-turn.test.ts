@@ -35,7 +35,8 @@ test('only Qwen 3 itself is told in words not to think', async () => {
     facts: { capabilities: ['completion', 'thinking'] },
   })
   await ask('#say Hello.', { think })
-  expect(JSON.stringify(ollama.requests.at(-1))).toMatch(/"think":false(?!.*no_think)/)
+  const [asked] = ollama.requests.filter(({ path }) => path === '/api/chat')
+  expect(JSON.stringify(asked)).toMatch(/"think":false(?!.*no_think)/)
 })
 
 test('a model that can’t call tools answers without, and the user learns what that means', async () => {

@@ -206,7 +206,8 @@ test.each([
   await flows.page.invoke('tool:approve', ask?.rid, ask?.callId, 'deny')
   const { id, result: found } = await running
   expect(found).toBe(result)
-  expect(toolsIn(flows.service.requests.at(-1)?.body)).toEqual(tools)
+  const asked = flows.service.requests.filter(({ body }) => textsIn(body, 'user')[0]?.startsWith(task))
+  expect(toolsIn(asked.at(-1)?.body)).toEqual(tools)
   const text = expect.stringMatching(/^1 of 1 agent\(s\) ran out of tokens.*:\n- #flood/)
   expect(flows.registry.notesOf(convId).all).toMatchObject([{ note: { text, partial: true } }])
   await flows.results(call('workflow', { resume: id }))
