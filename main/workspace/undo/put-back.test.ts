@@ -230,6 +230,16 @@ test('edits that the user has taken back by themselves stay so when the file goe
   expect(space.read('a.txt')).toBe('one\ntwo\n3\n')
   const { changedSince, done } = await undo([{ ...first, undoneAt: Date.now() }, second], {})
   expect([changedSince, done[0]?.later, space.read('a.txt')]).toEqual([[], undefined, 'one\ntwo\nthree\n'])
+
+  // Nor do they when a command has changed the same file since.
+  const edits = [await edit('one', '1'), await edit('three', '3')]
+  const { meta } = await space.run('write_file', { path: 'a.txt', content: '1\n2\n3\n' })
+  await new Promise(resolve => setTimeout(resolve, 2))
+  for (const one of edits) await undo(one)
+  expect(space.read('a.txt')).toBe('one\n2\nthree\n')
+  const undone = edits.map(one => ({ ...one, undoneAt: Date.now() }))
+  expect((await undo([...undone, meta])).changedSince).toEqual([])
+  expect(space.read('a.txt')).toBe('one\ntwo\nthree\n')
 })
 
 test('what was taken back can be had again under the name that later turns tell', async () => {

@@ -174,6 +174,35 @@ test('an edit is taken back where its file lies now, though it was moved since, 
   expect(places).toEqual(['/old/1.ts', '/old/1.ts'])
 })
 
+test('an Undo waits while another file lies where its own belongs, and follows none that has come and gone', async () => {
+  const page = await loadPage()
+  page.newChat()
+  const replacing = [
+    { op: 'write', path: '/b.txt', backup: '/copy', after: 'a', at: 0 },
+    { op: 'move', path: '/a.txt', to: '/b.txt', at: 0 },
+  ]
+  for (const meta of [
+    { kind: 'fs', op: 'edit', path: '/b.txt' },
+    { kind: 'cmd', command: 'mv a.txt b.txt', cwd: '/', changes: replacing },
+  ]) {
+    await page.sendMessage('go on')
+    await pass(10)
+    const changes = 'changes' in meta && { changes: replacing.map(change => ({ ...change, at: Date.now() })) }
+    const start = { type: 'tool_start', id: 'call', name: 'tool', args: '' } as const
+    answer(start, { type: 'tool_end', id: 'call', ok: true, meta: { ...meta, at: Date.now(), ...changes } })
+    await pass(10)
+  }
+  const [edit, command] = edits(page)
+  if (!edit || !command) throw new Error('No cards')
+  isPutBack()
+  const { id } = opened(page)
+  await page.undoCall(id, edit)
+  expect([callsOfPutBack(), edits(page).map(isUndone)]).toEqual([[], [false, false]])
+  for (const call of [command, edit]) await page.undoCall(id, call)
+  expect(callsOfPutBack().at(-1)?.[0]).toMatchObject([{ op: 'edit', path: '/b.txt' }])
+  expect(callsOfPutBack().at(-1)?.[0]?.[0]).not.toHaveProperty('real')
+})
+
 test.each([
   ['move', undefined, [true, false]],
   ['move', '/copy', [true, true]],
