@@ -1,4 +1,5 @@
 import { randomId } from '../../../shared/basics/random-id'
+import type { SteerMessage } from '../../../shared/chat/turn-events'
 import { allAnswers } from '../conversations/message-parts'
 import { ipcClient } from '../ipc'
 import { fillComposer } from '../panels'
@@ -13,8 +14,17 @@ export function steerTask(text: string, convId = getStoreState().currentId): boo
   setStoreState(({ steerQueue }) => ({
     steerQueue: { ...steerQueue, [convId]: [...(steerQueue[convId] ?? []), item] },
   }))
-  ipcClient.chatSteer(requestId, item.id, trimmed).catch(() => {}) // what isn't taken in is dealt with at the turn's end
+  sendSteer(requestId, item)
   return true
+}
+
+/** The main process has refused what was said while it didn't know the turn yet. */
+export function sendWaitingSteers(requestId: string, convId: string): void {
+  for (const item of getStoreState().steerQueue[convId] ?? []) sendSteer(requestId, item)
+}
+
+function sendSteer(requestId: string, { id, text }: SteerMessage): void {
+  ipcClient.chatSteer(requestId, id, text).catch(() => {}) // what isn't taken in is dealt with at the turn's end
 }
 
 /** Takes such words back into the composer, unless the turn has read them. */

@@ -322,6 +322,15 @@ test('what was said into a turn too late goes out next, or back when the turn fa
   expect(page.getStoreState().steerQueue).toEqual({})
 })
 
+test('the running turn also gets what was said while it was still prepared', async () => {
+  const page = await loadPage()
+  await page.sendMessage('build it')
+  page.steerTask('in blue')
+  await pass()
+  const asked = practice.main.asked.mock.calls.map(([method]) => method)
+  expect(asked.lastIndexOf('chatSteer')).toBeGreaterThan(asked.indexOf('chatStart'))
+})
+
 test('what was to change a video that is made comes back: as an order of its own it would be paid for', async () => {
   const models = [{ id: 'sora-2', enabled: true, vision: false }]
   practice.settings = { ...practice.settings, providers: [{ ...provider, models }] }

@@ -17,6 +17,7 @@ import { handleChatEvent } from '../events/handle-chat-event'
 import { effortRequests, liveRequests, preparing, requestModels } from '../events/live-requests'
 import { goOnWithRun } from '../schedules/scheduled-runs'
 import { skipCron } from '../schedules/schedules'
+import { sendWaitingSteers } from '../steering'
 import { planVideoRequest } from './plan-video'
 import { prepareVideoFacts } from './prepare-video-facts'
 
@@ -59,7 +60,9 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
     const turn = { requestId, target, conversation: ready, settings, choice, platform, gen: plan?.gen }
     const request = buildChatRequest(turn, { ...options, ...terms })
     noteOnAnswer(request, target)
-    await ipcClient.chatStart(request)
+    const started = ipcClient.chatStart(request)
+    sendWaitingSteers(requestId, target.convId)
+    await started
   } catch (failure) {
     preparing.delete(requestId)
     if (options.cronId) skipCron(target.convId, options.cronId) // it would fail again and again
