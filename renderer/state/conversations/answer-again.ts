@@ -1,6 +1,7 @@
 import {
   activeVariant,
   type Conversation,
+  type MessageFold,
   type MessageVariant,
   newAnswerMessage,
   newVariant,
@@ -59,6 +60,7 @@ function addVariant(
     convId,
     conversation => ({
       ...conversation,
+      ...(conversation.folds && { folds: conversation.folds.flatMap(fold => withoutLastAnswer(fold, conversation)) }),
       updatedAt: variant.createdAt,
       messages: conversation.messages.map(message =>
         message.id === msgId && message.role === 'assistant'
@@ -70,6 +72,13 @@ function addVariant(
   )
   const target: ReplyTarget = { convId, msgId, variantId: variant.id }
   void startTurn(target, { ...options, goesOn: true })
+}
+
+/** The last answer is written anew: what a fold tells of it no longer holds, and it goes word for word, with its question. */
+function withoutLastAnswer(fold: MessageFold, { messages }: Conversation): MessageFold[] {
+  const [before, question, answer] = messages.slice(-3)
+  if (fold.to !== messages.at(-1)?.id) return [fold]
+  return before && answer && fold.from !== question?.id ? [{ ...fold, to: before.id, count: fold.count - 2 }] : []
 }
 
 /**

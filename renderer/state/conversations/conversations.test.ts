@@ -589,6 +589,28 @@ test('a fold replaces messages in what is sent, and gives the first one back to 
   expect(sent).not.toContain('q3')
 })
 
+test('an answer that is written anew is no longer in the fold that ended with it', async () => {
+  const page = await loadPage()
+  const conversation = await talk(page, 3)
+  practice.main.answers.chatComplete = () => summaryText
+  await page.foldMessages(conversation.id, idOf(conversation, 2))
+  page.regenerateReply(idOf(conversation, 5))
+  await pass()
+  answer(text('better'))
+  await page.sendMessage('translate that')
+  await pass()
+  const sent = JSON.stringify(requests().at(-1)?.messages)
+  expect(sent).toMatch(new RegExp(`${summaryText}.*q3.*better.*translate that`))
+  expect(sent).not.toContain('q2')
+
+  answer()
+  practice.main.answers.chatComplete = async () => {
+    page.regenerateReply(idOf(opened(page), 7))
+    return summaryText
+  }
+  expect(await page.foldMessages(conversation.id, idOf(conversation, 0))).toBe(false)
+})
+
 test('a chat that the model cannot read at once is summarised part by part', async () => {
   const page = await loadPage()
   page.newChat()

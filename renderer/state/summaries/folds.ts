@@ -1,5 +1,5 @@
 import { randomId } from '../../../shared/basics/random-id'
-import type { Conversation } from '../../../shared/chat/conversation'
+import { activeVariant, type Conversation, type Message } from '../../../shared/chat/conversation'
 import { keepSummaries } from '../../../shared/chat/running-summary'
 import { translate } from '../../../shared/texts/translate'
 import { updateConversation } from '../conversations/conversation-cache'
@@ -37,7 +37,8 @@ export async function foldMessages(convId: string, msgId: string, note = ''): Pr
   const { messages = [] } = getStoreState().cache[convId] ?? {}
   const end = messages.findIndex(({ id }) => id === last)
   const first = messages[index]
-  if (first?.id !== msgId || end < index) return false
+  const isAnswered = answerShown(messages[end]) !== answerShown(before.messages.at(-1)) // anew, while it was summarised
+  if (first?.id !== msgId || end < index || isAnswered) return false
   const covered = new Set(messages.slice(index, end + 1).map(({ id }) => id))
   const wish = note.trim()
   const fold = {
@@ -63,6 +64,9 @@ export async function foldMessages(convId: string, msgId: string, note = ''): Pr
   showToast(translate('已把 {0} 条消息总结成摘要', covered.size), 'success')
   return true
 }
+
+const answerShown = (message: Message | undefined) =>
+  message?.role === 'assistant' ? activeVariant(message)?.id : undefined
 
 /** Summarises everything before a message. */
 export async function summarizeUpTo(convId: string, msgId: string, note = ''): Promise<boolean> {
