@@ -185,6 +185,9 @@ test('texts from elsewhere join what is written, and take away only what they ha
     [() => fillComposer({ ...fill, text: 'sent before', replace: true }), 'sent before\none\ntwo'],
     [() => fillComposer({ ...fill, text: '', replace: true }), 'one\ntwo'],
     [() => fillComposer({ ...fill, text: 'sent', replace: true }), 'sent\none\ntwo'],
+    // Taken out of the chat, it makes way only when the user goes back further, or undoes that; not for a summary's message.
+    [() => fillComposer({ ...fill, text: 'cut', replace: true, cut: true }), 'cut\none\ntwo'],
+    [() => fillComposer({ ...fill, text: 'folded', replace: true }), 'folded\ncut\none\ntwo'],
     [() => type('sent, and changed\ntwo'), 'sent, and changed\ntwo'],
     [() => fillComposer({ ...fill, text: '', replace: true }), 'sent, and changed\ntwo'],
     [() => composerTextBus.emit('four'), 'four'],

@@ -10,8 +10,11 @@ export interface ComposerDraft {
   /** Comes before `text` in the message, and is too long to stand in the field. */
   folded?: string
   chips: PendingAttachment[]
-  /** The message that came back last, to be changed: the text begins with it, and these are the ids of its chips. */
-  back?: { text: string; chips: string[] }
+  /**
+   * The message that came back last, to be changed: the text begins with it, and these are the ids of its chips. `cut`: the
+   * chat has it no longer.
+   */
+  back?: { text: string; chips: string[]; cut?: boolean }
 }
 
 /**
@@ -75,12 +78,19 @@ export function putDraftBack(key: string, { text, chips }: ComposerDraft): void 
 
 /**
  * Puts a message before what is written, in place of the one that came back before it. One that the user has changed is
- * theirs, and stays. Answers the chips that are gone.
+ * theirs, and stays. So does one that the chat has no longer, unless the user goes back further (`cut`), or undoes that.
+ * Answers the chips that are gone.
  */
-export function putMessageBack(key: string, text: string, chips: PendingAttachment[]): PendingAttachment[] {
+export function putMessageBack(
+  key: string,
+  text: string,
+  chips: PendingAttachment[],
+  cut = false,
+): PendingAttachment[] {
   const draft = draftOf(key)
   const written = wholeText(draft)
-  const { back = { text: '', chips: [] } } = draft
+  const { back: former } = draft
+  const back = former && (cut || !former.cut) ? former : { text: '', chips: [] }
   const isSame = !back.text || written.trimEnd() === back.text || written.startsWith(`${back.text}\n`)
   const others = draft.chips.filter(({ id }) => !chips.some(chip => chip.id === id)) // the same message may come again
   const gone = isSame ? others.filter(({ id }) => back.chips.includes(id)) : []
@@ -90,7 +100,7 @@ export function putMessageBack(key: string, text: string, chips: PendingAttachme
     text: appended(text, own),
     folded: undefined,
     chips: now,
-    back: { text: text.trimEnd(), chips: chips.map(({ id }) => id) },
+    back: { text: text.trimEnd(), chips: chips.map(({ id }) => id), cut },
   }))
   return gone
 }

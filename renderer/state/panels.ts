@@ -130,8 +130,8 @@ export function fillComposer(composerFill: ComposerFill): void {
 }
 
 /** Puts a message back into the composer, to be changed and sent again. */
-export function prefillComposer(convId: string, message: Message): void {
+export function prefillComposer(convId: string, message: Message, cut = false): void {
   if (message.role === 'user') {
-    fillComposer({ convId, text: message.text, atts: message.attachments ?? [], replace: true })
+    fillComposer({ convId, text: message.text, atts: message.attachments ?? [], replace: true, cut })
   }
 }

@@ -124,6 +124,8 @@ export interface ComposerFill {
    * that. Else the text is added on a new line.
    */
   replace: boolean
+  /** It comes with a rewind or its undo. What an earlier rewind has cut stands nowhere else, and makes way for no other. */
+  cut?: boolean
 }
 
 /** A file of a message, or one of an open folder, shown from this line on. */

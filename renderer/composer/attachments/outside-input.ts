@@ -81,9 +81,9 @@ function followFills(field: Field): () => void {
   }
 }
 
-function takeFill({ convId, text, atts, replace }: ComposerFill, field: Field): void {
+function takeFill({ convId, text, atts, replace, cut }: ComposerFill, field: Field): void {
   if (replace) {
-    const gone = putMessageBack(convId, text, atts.map(chipFromAttachment))
+    const gone = putMessageBack(convId, text, atts.map(chipFromAttachment), cut)
     dropAttachments(storedIn(gone), convId)
   } else changeDraft(convId, draft => ({ text: appended(draft.text, text) }))
   requestAnimationFrame(() => {

@@ -61,7 +61,7 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode, 
   const note = noteOf(message, noFile ? 'conversation' : mode)
   showToast(note, 'success', { life: 9000, action: { label: translate('撤销'), run: undoRewind } })
   setStoreState(() => ({ lastRewind: { convId, note, opposite: files?.opposite ?? [], marked, cut } }))
-  if (cut) prefillComposer(convId, message) // now that an undo can't lose what the composer drops for it
+  if (cut) prefillComposer(convId, message, true) // now that an undo can't lose what the composer drops for it
   tellSkipped(skipped)
   return true
 }
@@ -156,7 +156,7 @@ function bringBack(convId: string, { messages, summary, folds, learnedUpTo }: Cu
       }),
     { save: 'now' },
   )
-  fillComposer({ convId, text: '', atts: [], replace: true })
+  fillComposer({ convId, text: '', atts: [], replace: true, cut: true })
   void syncAgentsState(convId) // their cards were away when the agents ended
 }
 
