@@ -1,7 +1,6 @@
 import {
   activeVariant,
   type Conversation,
-  type MessageFold,
   type MessageVariant,
   newAnswerMessage,
   newVariant,
@@ -49,7 +48,7 @@ function addVariant(
   replaced: MessageVariant[],
   options: Pick<TurnOptions, 'noImages'>,
 ): void {
-  const { id: convId } = ready.conversation
+  const { id: convId, folds } = ready.conversation
   const variant = newVariant(ready.choice.model.id, ready.choice.provider.name)
   // What one that failed had sent out may be half done, and is paid for.
   void abandonWorkOf(
@@ -60,7 +59,7 @@ function addVariant(
     convId,
     conversation => ({
       ...conversation,
-      ...(conversation.folds && { folds: conversation.folds.flatMap(fold => withoutLastAnswer(fold, conversation)) }),
+      ...(folds && { folds: folds.filter(({ to }) => to !== msgId) }), // one would tell of the answer before
       updatedAt: variant.createdAt,
       messages: conversation.messages.map(message =>
         message.id === msgId && message.role === 'assistant'
@@ -72,13 +71,6 @@ function addVariant(
   )
   const target: ReplyTarget = { convId, msgId, variantId: variant.id }
   void startTurn(target, { ...options, goesOn: true })
-}
-
-/** The last answer is written anew: what a fold tells of it no longer holds, and it goes word for word, with its question. */
-function withoutLastAnswer(fold: MessageFold, { messages }: Conversation): MessageFold[] {
-  const [before, question, answer] = messages.slice(-3)
-  if (fold.to !== messages.at(-1)?.id) return [fold]
-  return before && answer && fold.from !== question?.id ? [{ ...fold, to: before.id, count: fold.count - 2 }] : []
 }
 
 /**

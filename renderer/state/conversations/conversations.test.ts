@@ -589,7 +589,7 @@ test('a fold replaces messages in what is sent, and gives the first one back to 
   expect(sent).not.toContain('q3')
 })
 
-test('an answer that is written anew is no longer in the fold that ended with it', async () => {
+test('an answer that is written anew ends the fold that tells of the one before', async () => {
   const page = await loadPage()
   const conversation = await talk(page, 3)
   practice.main.answers.chatComplete = () => summaryText
@@ -600,8 +600,8 @@ test('an answer that is written anew is no longer in the fold that ended with it
   await page.sendMessage('translate that')
   await pass()
   const sent = JSON.stringify(requests().at(-1)?.messages)
-  expect(sent).toMatch(new RegExp(`${summaryText}.*q3.*better.*translate that`))
-  expect(sent).not.toContain('q2')
+  expect(sent).toMatch(/q2.*q3.*better.*translate that/)
+  expect(sent).not.toContain(summaryText)
 
   answer()
   practice.main.answers.chatComplete = async () => {
