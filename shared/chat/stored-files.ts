@@ -1,5 +1,12 @@
 /** The stored files that a chat refers to by their addresses, and which of them go with its messages. */
-import { allMessages, attachmentUrl, type Message, type MessagePart, type MessageVariant } from './conversation'
+import {
+  allMessages,
+  attachmentUrl,
+  type Message,
+  type MessagePart,
+  type MessageVariant,
+  type SentMessage,
+} from './conversation'
 
 const references = new RegExp(`${attachmentUrl('')}([\\w-]{4,64}\\.[a-z0-9]{1,8})`, 'g')
 const wholeReferences = new RegExp(`(?<!\\\\)"${references.source}["?#]`, 'g')
@@ -43,9 +50,8 @@ export function attachmentsNamedByUser(messages: Message[]): Set<string> {
 }
 
 /** Files stored for a message's attachments. */
-function filesSentWith(message: Message): string[] {
-  const attachments = message.role === 'user' ? message.attachments : undefined
-  return (attachments ?? []).flatMap(({ file, mask }) => [file, mask].filter(name => name !== undefined))
+export function filesSentWith({ attachments = [] }: Pick<SentMessage, 'attachments'>): string[] {
+  return attachments.flatMap(({ file, mask }) => [file, mask].filter(name => name !== undefined))
 }
 
 function attachmentsOfAnswer({ parts }: MessageVariant): string[] {

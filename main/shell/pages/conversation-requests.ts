@@ -2,6 +2,7 @@ import { extname, join } from 'node:path'
 import { FileBytes, facts } from '../../../desktop'
 import { fileDate } from '../../../shared/basics/format'
 import { conversationRequests } from '../../../shared/channels/conversations'
+import { filesSentWith } from '../../../shared/chat/stored-files'
 import { translate } from '../../../shared/texts/translate'
 import { exportConversations, exportedConversations } from '../data/conversations/conversation-export'
 import { giveWay } from '../give-way'
@@ -59,7 +60,11 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
       conversations.setProject(ids, projectId)
       return true
     },
-    branchConv: (_from, { convId, before }) => conversations.branchConversation(convId, before),
+    async branchConv(_from, { convId, before }) {
+      const branch = await conversations.branchConversation(convId, before)
+      if (branch) unsentFiles.note(...filesSentWith({ attachments: branch.atts }))
+      return branch
+    },
     readPhoto: async (_from, bytes) =>
       (await heicToJpeg(bytes, platform.pictures)) ??
       (await platform.pictures.lighten(bytes, largestPhoto, Number.POSITIVE_INFINITY))?.bytes ??
