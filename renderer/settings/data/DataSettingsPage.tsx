@@ -2,7 +2,15 @@ import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { SettingRow, SettingsSection } from '../../kit/forms/SettingRow'
 import { DeleteIcon, DownloadIcon, FolderIcon, UploadIcon } from '../../kit/icons'
-import { cleanIpcError, deleteAllConversations, importConversations, ipcClient, showToast, useStore } from '../../state'
+import {
+  cleanIpcError,
+  deleteAllConversations,
+  exportConversations,
+  importConversations,
+  ipcClient,
+  showToast,
+  useStore,
+} from '../../state'
 
 /** Where the chats are kept, and how they move to another computer or go for good. */
 export function DataSettingsPage() {
@@ -55,7 +63,7 @@ export function DataSettingsPage() {
 
 async function exportAll(): Promise<void> {
   try {
-    const count = await ipcClient.exportData()
+    const count = await exportConversations()
     if (count !== null) showToast(translate('已导出 {0} 个对话', count), 'success')
   } catch (error) {
     showToast(translate('导出失败：{0}', cleanIpcError(error)), 'error')

@@ -142,6 +142,12 @@ function withProject<Entry extends { projectId?: string }>(entry: Entry, project
   return { ...rest, ...(projectId !== null && { projectId }) } as Entry
 }
 
+/** Writes all conversations into a file that the user names. Answers how many; null when none was named. */
+export async function exportConversations(): Promise<number | null> {
+  await flushConversationSaves()
+  return ipcClient.exportData()
+}
+
 /** Brings in conversations from a file that the user picks. Answers how many came in; null when none was picked. */
 export async function importConversations(): Promise<number | null> {
   await flushConversationSaves()
