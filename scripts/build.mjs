@@ -64,7 +64,7 @@ export const mainConfig = () => ({
     ssr: true,
     emitAssets: true, // the scripts of threads
     outDir: join(dist, 'main'),
-    emptyOutDir: true,
+    emptyOutDir: false,
     target: 'node20',
     minify: false,
     rolldownOptions: {
@@ -119,7 +119,7 @@ export async function buildShipped() {
 export async function buildAll() {
   const [mark, began] = [join(dist, builtMark), new Date()]
   deleteFile(mark)
-  for (const name of ['renderer', 'bridges']) deleteTree(join(dist, name))
+  for (const name of ['main', 'renderer', 'bridges']) deleteTree(join(dist, name))
   await Promise.all([...pageConfigs(), mainConfig(), ...bridgeConfigs()].map(config => build(config)))
   await buildShipped()
   writeFileSync(mark, '')
