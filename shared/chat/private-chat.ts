@@ -3,11 +3,13 @@ import { isChatModel } from '../models/model-kinds'
 import type { ProviderEntry } from '../models/providers'
 import { activeVariant, type Conversation } from './conversation'
 
-/** Who gave an answer of a conversation, or is to give the first: a service by its name then, or its id now. */
+/** Who was asked for an answer, or is to give the first: a service by its name then, or its id now. */
 export interface Answerer {
   name: string | undefined
   providerId: string | undefined
   model: string | undefined
+  /** It failed without a word: its service may have had no key, or not been reached. */
+  failed: boolean
 }
 
 /** What tells where a service runs its models. */
@@ -17,22 +19,23 @@ export type ServicePlace = Pick<ProviderEntry, 'id' | 'name' | 'baseURL' | 'pres
 export function answerersOf({ modelRef, messages }: Pick<Conversation, 'modelRef' | 'messages'>): Answerer[] {
   const answerers = messages.flatMap(message => {
     const answer = message.role === 'assistant' ? activeVariant(message) : undefined
-    // Where no usable model or key was there, nothing was sent.
-    if (!answer || answer.errorKind === 'config') return []
-    const { providerName: name, model } = answer
+    if (!answer) return []
+    const { providerName: name, model, errorKind, parts } = answer
     // Since then, the user may have picked another one, and renamed or removed its service.
-    return { name, model, providerId: modelRef?.model === model ? modelRef.providerId : undefined }
+    const providerId = modelRef?.model === model ? modelRef.providerId : undefined
+    return { name, providerId, model, failed: errorKind !== undefined && parts.length === 0 }
   })
-  if (answerers.length === 0) return [{ name: undefined, providerId: modelRef?.providerId, model: modelRef?.model }]
-  return answerers.filter(({ name, model }, at) => {
+  const first = { name: undefined, providerId: modelRef?.providerId, model: modelRef?.model, failed: false }
+  if (answerers.length === 0) return [first]
+  return answerers.filter(({ name, model, failed }, at) => {
     const next = answerers[at + 1]
-    return next?.name !== name || next.model !== model
+    return next?.name !== name || next.model !== model || next.failed !== failed
   })
 }
 
 /**
- * A model of this computer, or of a service that is no longer known, was the last to hear all, or heard something since:
- * who makes a picture or video is only told of that.
+ * A model of this computer, or of a service that is no longer known, was the last to hear all, or was told something
+ * since: who makes a picture or video hears of nothing else.
  */
 export function heardOnlyHere(providers: readonly ServicePlace[], answerers: readonly Answerer[]): boolean {
   const places = answerers.map(answerer => placeOf(providers, answerer))
@@ -40,7 +43,7 @@ export function heardOnlyHere(providers: readonly ServicePlace[], answerers: rea
   return places.slice(Math.max(0, last)).some(({ isHereOrGone }) => isHereOrGone)
 }
 
-function placeOf(providers: readonly ServicePlace[], { name, providerId, model: id = '' }: Answerer) {
+function placeOf(providers: readonly ServicePlace[], { name, providerId, model: id = '', failed }: Answerer) {
   const named = providers.filter(provider => provider.name === name)
   const services = named.length > 0 ? named : providers.filter(provider => provider.id === providerId)
   const models = services.map(service => ({
@@ -50,7 +53,7 @@ function placeOf(providers: readonly ServicePlace[], { name, providerId, model: 
   const isGone = models.length === 0 && Boolean(name ?? providerId)
   return {
     isHereOrGone: isGone || models.some(({ service, model }) => staysHere(service, model)),
-    hearsAll: models.every(({ model }) => isChatModel(model) && !model.caps?.image),
+    hearsAll: !failed && models.every(({ model }) => isChatModel(model) && !model.caps?.image),
   }
 }
 

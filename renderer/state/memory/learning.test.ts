@@ -316,13 +316,19 @@ test('what was said to a model of this computer is learned, named and summed up 
   Object.assign(unsent.variants[0], { status: 'error', errorKind: 'config' })
   const tried = { ...local, modelRef: ref('cloud'), messages: [...local.messages, unsent] }
   expect(asked([cloud, home], tried)).toEqual(['home', 'home'])
+  // A model of this computer was not reached either, but it alone was to hear that.
+  const missed = newAnswerMessage('model-a', 'home')
+  Object.assign(missed.variants[0], { status: 'error', errorKind: 'network' })
+  const usual = { ...answered('cloud'), modelRef: ref('cloud') }
+  expect(asked([cloud, home], { ...usual, messages: [...usual.messages, missed] })).toEqual(['home', 'home'])
   // An online model has painted something for them, and was told of nothing else.
   const painted = { ...tried, messages: [...local.messages, newAnswerMessage('gpt-image-1', 'cloud')] }
   expect(asked([cloud, home], painted)).toEqual(['home', 'home'])
   expect(asked([cloud, { ...home, enabled: false }], local)).toEqual([undefined])
   expect(asked([cloud], local)).toEqual([undefined])
+  expect(asked([cloud], { ...local, modelRef: { ...ref('cloud'), model: 'model-b' } })).toEqual([undefined])
   expect(asked([cloud, home], local, ref('cloud'))).toEqual(['home', 'cloud', 'home'])
-  expect(asked([cloud, home], { ...answered('cloud'), modelRef: ref('cloud') })).toEqual(['cloud', 'cloud', 'home'])
+  expect(asked([cloud, home], usual)).toEqual(['cloud', 'cloud', 'home'])
 })
 
 test('a model that Ollama runs at its own service takes over nothing from one of this computer', () => {
