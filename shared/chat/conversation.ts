@@ -149,7 +149,7 @@ export interface MessageVariant {
   progress?: Omit<ProgressEvent, 'type'>
   /** Remarks added on the way. */
   notices?: string[]
-  /** It ended at its length limit, before its end. */
+  /** It ended at a length limit, before its end. */
   cut?: true
   /** It had to end after so many steps: the task may not be done. */
   capped?: number

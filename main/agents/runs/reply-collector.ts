@@ -11,7 +11,7 @@ export class ReplyCollector {
   private answered = 0
   private isNewParagraph = false
   failed: string | null = null
-  /** The answer ends at its length limit, before its end. */
+  /** The answer ends at a length limit, before its end. */
   breaksOff = false
   steps = 0
   tokens = 0
@@ -58,6 +58,8 @@ export class ReplyCollector {
         return false
       case 'error':
         this.failed = event.message
+        for (const id of this.open.keys()) this.deeds.delete(id) // they were written, but have not run
+        if (event.kind === 'filter') this.cut(this.answered) // no model reads again what its service has withdrawn
         return false
       case 'notice':
         this.breaksOff ||= event.cut === true

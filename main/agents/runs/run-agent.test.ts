@@ -40,6 +40,7 @@ test('a script’s agent runs unlisted with its kind and worktree, starts no age
     { prompt: '#error auth', agentType: 'planner' },
     { prompt: '#think Stop me. #hang' },
     { prompt: '#say Half of #finish length' },
+    { prompt: '#say Half of #finish model_length' },
     { prompt: 'Any', agentType: 'wizard' },
   ]
   const results = await team.results(jobs.map(job => call('workflow', job)).join(' '))
@@ -47,6 +48,7 @@ test('a script’s agent runs unlisted with its kind and worktree, starts no age
     { text: 'Written.', failure: null, type: 'general-purpose', worktreeNote: expect.stringContaining('tavrin/wf-1') },
     { text: '', failure: expect.any(String), type: 'Plan', model: 'practice-large' },
     { text: '', failure: null },
+    { text: 'Half of', failure: expect.stringContaining('length limit') },
     { text: 'Half of', failure: expect.stringContaining('length limit') },
     { failure: 'there is no agent type "wizard" (the kinds: general-purpose, Explore, Plan)' },
   ])

@@ -258,6 +258,19 @@ test('who hears of an error knows what was done before it, and the agent goes on
   expect(JSON.stringify(team.requestsOf('Builder').at(-1))).toContain('a.txt')
 })
 
+test('who hears that an answer was withdrawn reads nothing of it, and no call that stands in it counts as done', async () => {
+  const team = await startAgents({ folder: folderOf() })
+  const withdrawn = `#say Secret. ${write('b.txt')} #finish refusal`
+  const results = await team.results(
+    [agent('One', '#say Secret. #finish refusal'), agent('Two', `${write('a.txt')} #then ${withdrawn}`)].join(' '),
+  )
+  expect(results).toEqual([
+    expect.stringMatching(/without a report.*changed nothing/s),
+    expect.stringMatching(/without a report.*a\.txt/s),
+  ])
+  expect(results.join()).not.toMatch(/Secret|b\.txt/)
+})
+
 test('the card and the news of an agent in the background say that it was not done, until it is', async () => {
   const team = await startAgents()
   await team.results(agent('Apart', '#say Half of #finish length', inBackground))

@@ -117,9 +117,10 @@ export function silentEnd({ sub, hasSpoken, calledTools }: RunningTurn): TurnEnd
 /** An answer that was cut off looks finished, and one that was all thinking looks like none. */
 export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void {
   const end = endOf(result)
-  if (!(result.content || result.reasoning)) return
+  if (!turn.hadOutput) return // `explainEmptyAnswer` tells why
   if (end === 'damaged') turn.notice(damagedText())
-  if (end === 'window') turn.notice(translate('对话太长，超出了模型能处理的长度。'))
+  if (end === 'window')
+    turn.emit({ type: 'notice', message: translate('对话太长，超出了模型能处理的长度。'), cut: true })
   if (end !== 'length') return
   const message = result.content.trim()
     ? translate('回答写到长度上限，被截断了。可以在「设置 → 对话」里调高「最大输出长度」。')

@@ -411,11 +411,12 @@ test.each([
   ['#say Half a #finish length', [expect.stringMatching(/被截断了.*最大输出长度/)], 'done'],
   ['#think Hmm #finish length', [expect.stringMatching(/没来得及回答.*最大输出长度/)], 'error'],
   ['#finish length', [], 'error'],
+  ['#call look {} #then #finish length', [expect.stringMatching(/没来得及回答.*最大输出长度/)], 'done'],
   ['#say Half a #finish model_length', [expect.stringMatching(/对话太长/)], 'done'],
   ['#say Half a #line data: {"choices":[{"de', [expect.stringMatching(/路上丢了一段/)], 'done'],
   ['#line data: {"choices":[{"de', [], 'error'],
 ])('the user is told why an answer ended too early: "%s"', async (script, notices, end) => {
-  const events = await (await startChat()).ask(script)
+  const events = await (await startChat({ families: [familyOf({ look: null })] })).ask(script)
   expect([noticesIn(events), events.at(-1)?.type]).toEqual([notices, end])
 })
 
@@ -448,8 +449,10 @@ test('half an answer is a failed request. Where nobody reads along it is taken b
   expect(chat.service.requests).toHaveLength(1)
   const events = await chat.ask(half, { taskId: 'briefing' })
   expect([events.at(-1)?.type, chat.service.requests.length]).toEqual(['error', 1 + 4])
-  const mended = await chat.ask('#say Ha #error gateway 1 #say ha.', { taskId: 'briefing' })
-  expect([textIn(mended), mended.at(-1)?.type]).toEqual(['Haha.', 'done'])
+  for (const trouble of ['gateway', 'server']) {
+    const mended = await chat.ask(`#say Ha #error ${trouble} 1 #say ha.`, { taskId: 'briefing' })
+    expect([textIn(mended), mended.at(-1)?.type]).toEqual(['Haha.', 'done'])
+  }
 })
 
 test('a model that speaks first after the results of its calls sees the pictures behind them too', async () => {

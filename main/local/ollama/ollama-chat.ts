@@ -134,7 +134,7 @@ class OllamaAnswer {
     if (calls.length > 0) this.writer.sorted(this.tags.flush())
     for (const call of calls) this.addCall(call.function?.name, call.function?.arguments ?? {})
     if (!line.done) return
-    result.finish = line.done_reason === 'length' ? 'length' : this.calls.length > 0 ? 'tool_calls' : 'stop'
+    result.finish = line.done_reason || 'stop'
     result.usage = usageOf(line) ?? undefined
   }
 
@@ -142,7 +142,7 @@ class OllamaAnswer {
     this.writer.sorted(this.tags.flush())
     const { result } = this.call
     result.toolCalls = this.calls
-    if (result.emitted) result.finish ??= 'connection_error' // every answer says that it ends
+    result.finish ??= 'connection_error' // every answer says that it ends
   }
 
   /** Calls come whole, but without an id. */

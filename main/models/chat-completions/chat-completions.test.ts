@@ -70,6 +70,7 @@ test('an answer that just stops was cut off, unless its service never says that 
   const finishOf = async (...chunks: unknown[]) => (await read(chunks, {}, { model: 'taciturn' })).result.finish
   expect([await finishOf(words), await finishOf(words)]).toEqual([undefined, undefined])
   expect([await finishOf(words, '[DONE]'), await finishOf(words)]).toEqual([undefined, 'connection_error'])
+  expect(await finishOf()).toBe('connection_error') // a task would end there as if it were done
 })
 
 test('a silent service can be stopped', async () => {

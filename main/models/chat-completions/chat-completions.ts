@@ -60,9 +60,9 @@ async function readEvents(response: Response, call: AnsweredCall, answer: ChatCo
       }
     }
   }
-  if (events.isOpen && !isOver) result.finish ??= 'connection_error'
-  else if (hasBegun) noteEnd(call, isOver || Boolean(result.finish))
-  if (events.isDamaged) result.finish = 'damaged'
   const whole = stray && jsonIn(stray.join('\n'))
-  if (whole) await answer.read(whole)
+  if (whole) return answer.read(whole)
+  if (events.isOpen && !isOver) result.finish ??= 'connection_error'
+  else if (hasBegun || !result.emitted) noteEnd(call, isOver || Boolean(result.finish))
+  if (events.isDamaged) result.finish = 'damaged'
 }

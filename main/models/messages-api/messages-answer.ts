@@ -81,7 +81,7 @@ export class MessagesAnswer {
     const blocks = [...this.blocks].sort(([a], [b]) => a - b).map(([, block]) => block)
     for (const block of blocks) this.closeInput(block) // a stream may end before its last block does
     result.blocks = blocks
-    if (blocks.length > 0) noteEnd(this.call)
+    noteEnd(this.call)
     result.toolCalls = blocks
       .filter(({ type, name }) => type === 'tool_use' && name)
       .map(block => this.toolCallOf(block))

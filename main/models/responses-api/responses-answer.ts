@@ -32,7 +32,6 @@ export class ResponsesAnswer {
   private readonly told = new Set<number>()
   /** Where the last words and the last thoughts came from. Those from elsewhere begin a new paragraph. */
   private readonly last = { text: '', thinking: '' }
-  private hasBegun = false
 
   constructor(private readonly call: AnsweredCall) {
     this.writer = new AnswerWriter(call)
@@ -44,7 +43,6 @@ export class ResponsesAnswer {
   read(sent: unknown): void {
     const event = fieldsOf(sent)
     if (!event.type && !event.output && isRefusal(event)) throw errorIn(event)
-    this.hasBegun = true
     if (event.output) this.finish(event)
     else lookUp(this.steps, asText(event.type))?.(event, Number(event.output_index ?? 0))
   }
@@ -52,7 +50,7 @@ export class ResponsesAnswer {
   end(): void {
     this.close()
     const { result } = this.call
-    if (this.hasBegun) noteEnd(this.call)
+    noteEnd(this.call)
     result.toolCalls = inOrder(this.calls)
       .map(([, call]) => call)
       .filter(({ name }) => name)
