@@ -29,6 +29,12 @@ test('a model in Ollama works in small steps, within the context that fits', asy
   expect(second?.messages.at(-3)).toMatchObject({ role: 'assistant', thinking: 'Hm' })
 })
 
+test('what Ollama has run elsewhere can be withdrawn there, too', async () => {
+  const { ask } = await chatWithOllama({ name: 'kimi-k3:cloud', facts: { capabilities: ['completion', 'tools'] } })
+  const events = await ask('#say I will #call look {} #finish content_filter')
+  expect(events.at(-1)).toMatchObject({ type: 'error', kind: 'filter' })
+})
+
 test('only Qwen 3 itself is told in words not to think', async () => {
   const { ollama, ask } = await chatWithOllama({
     name: 'qwen3.5:9b',

@@ -1,6 +1,6 @@
 import { lookUp } from '../../../shared/basics/look-up'
 import type { ResumableTask } from '../../../shared/channels/chat'
-import type { MessagePart, ResumePart } from '../../../shared/chat/conversation'
+import type { MessagePart, MessageVariant, ResumePart } from '../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import { resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
@@ -73,11 +73,7 @@ export async function resumeTask(target: ReplyTarget, { unasked = false } = {}):
       // By now, it may be another.
       ...(choice && { model: choice.model.id, providerName: choice.provider.name }),
       status: 'streaming',
-      parts: takenUp(
-        variant.parts,
-        { type: 'resume', at: Date.now(), ...(status === 'error' && { failed: true }) },
-        task,
-      ),
+      parts: takenUp(variant, { type: 'resume', at: Date.now(), ...(status === 'error' && { failed: true }) }, task),
     }),
     'now',
   )
@@ -88,14 +84,22 @@ export async function resumeTask(target: ReplyTarget, { unasked = false } = {}):
   return true
 }
 
-/** Words that the model writes again stay until it does: it may not be reached. */
-function takenUp(parts: MessagePart[], resume: ResumePart, { said }: ResumableTask): MessagePart[] {
-  if (said) return [...parts, resume]
-  const last = parts.findLastIndex(({ type }) => type !== 'text' && type !== 'reasoning')
+/** Words that the model writes again stay until it does: it may not be reached. Those that were withdrawn go at once. */
+function takenUp(variant: MessageVariant, resume: ResumePart, { said }: ResumableTask): MessagePart[] {
+  const { parts, errorKind } = variant
+  const last = parts.findLastIndex(part => !isUnfinished(part, variant))
   const before = parts[last]
   const keeps = before?.type === 'resume' ? (before.keeps ?? last) : last + 1
+  if (errorKind === 'filter') return [...parts.slice(0, keeps), resume]
+  if (said) return [...parts, resume]
   const shown = before?.type === 'resume' && last === parts.length - 1 ? parts.slice(0, last) : parts
   return [...shown, keeps < shown.length ? { ...resume, keeps } : resume]
+}
+
+/** It came with the last request. Of a failed one no call has run: its cards have ended with the answer. */
+function isUnfinished(part: MessagePart, { status, finishedAt }: MessageVariant): boolean {
+  if (part.type === 'tool') return status === 'error' && part.status === 'error' && part.endedAt === finishedAt
+  return part.type === 'text' || part.type === 'reasoning'
 }
 
 function choiceOf(convId: string): ModelChoice | undefined {

@@ -886,6 +886,31 @@ test.each([
   },
 )
 
+test.each([
+  ['filter', 'tool|resume'], // no later question may bring it to the service again
+  ['network', 'tool|first half|tool|resume'],
+] as const)(
+  'an answer that goes on after a failure (%s) shows of the failed request what it may',
+  async (kind, left) => {
+    const page = await loadPage()
+    const { request, convId } = await ask(page, 'long task')
+    const { requestId, target } = request
+    practice.main.answers.tasksResumable = () => [
+      { requestId, target, step: 2, updatedAt: 0, ask: '', resumed: 0, left: 'failure' },
+    ]
+    const write = (id: string) => ({ type: 'tool_start', id, name: 'write_file', args: '{}' }) as const
+    tell(request, write('1'), { type: 'tool_end', id: '1', ok: true, meta: { kind: 'other' } })
+    tell(request, text('first half'), write('2'), { type: 'error', kind, message: 'refused', detail: '' })
+    await pass()
+    await page.resumeTask(target as ReplyTarget)
+    await pass()
+    expect(stored(convId)).toEqual(['long task', `streaming: ${left}`])
+    tell(requests().at(-1) as ChatRequest, text('more'))
+    await pass(1500)
+    expect(stored(convId)).toEqual(['long task', 'streaming: tool|resume|more'])
+  },
+)
+
 test('what was said into an answer that was cut off comes back when nobody goes on with it', async () => {
   const { request, convId } = await ask(await loadPage(), 'long task')
   tell(request, text('first half'))
