@@ -1,5 +1,5 @@
 import type { Node } from 'web-tree-sitter'
-import { anything, type Command, cut, type Piece, type Step, someName, type Word, word } from './script'
+import { anything, type Command, cut, type Piece, type ShellStep, someName, type Word, word } from './script'
 
 /** What may stand where a command can, but only compares or counts. Commands within them run all the same. */
 const expressions = new Set(['test_command', 'binary_expression', 'unary_expression', 'postfix_expression'])
@@ -15,7 +15,7 @@ const partsOf = (node: Node) => node.namedChildren.filter(child => child.type !=
  * Reads what the grammar has found in a line for bash. To the grammar, a file behind `a | b` belongs to both; to the shell
  * it is b's, so `redirects` go on to the last part.
  */
-export function readBash(node: Node, redirects: readonly Node[] = []): Step {
+export function readBash(node: Node, redirects: readonly Node[] = []): ShellStep {
   const parts = partsOf(node)
   const rows = () => parts.map((part, index) => readBash(part, index === parts.length - 1 ? redirects : []))
   switch (node.type) {
@@ -39,7 +39,7 @@ export function readBash(node: Node, redirects: readonly Node[] = []): Step {
   }
 }
 
-function singleStep(node: Node): Step {
+function singleStep(node: Node): ShellStep {
   const inner = partsOf(node)
   const rows = () => inner.map(part => readBash(part))
   if (expressions.has(node.type)) return expression(node)
@@ -89,7 +89,7 @@ function singleStep(node: Node): Step {
 }
 
 /** Only what runs in it counts. */
-function expression(node: Node): Step {
+function expression(node: Node): ShellStep {
   const found = node.descendantsOfType(['command_substitution', 'process_substitution']).filter(child => child !== null)
   // Where the shell counts, it runs what stands in a text: `[ 'a[$(ls)]' -eq 1 ]`.
   const texts = node.type === 'test_command' ? node.descendantsOfType('raw_string') : []
@@ -97,7 +97,7 @@ function expression(node: Node): Step {
   return { kind: 'row', steps: found.map(outputOf) }
 }
 
-function outputOf(node: Node): Step {
+function outputOf(node: Node): ShellStep {
   const steps = partsOf(node).map(part => readBash(part))
   const [only] = node.namedChildren
   // `$(<file)` reads the file.
@@ -109,7 +109,7 @@ function outputOf(node: Node): Step {
 
 const emptyCommand = (node: Node): Command => ({ kind: 'command', words: [], sets: [], files: [], text: node.text })
 
-function commandOf(node: Node): Step {
+function commandOf(node: Node): ShellStep {
   const command = emptyCommand(node)
   const isDeclaration = node.type === 'declaration_command' || node.type === 'unset_command'
   if (isDeclaration) command.words.push(word(node.children[0]?.text ?? ''))
@@ -159,12 +159,12 @@ function readHereString(node: Node, more: Word[]): Word {
 }
 
 /** Gives a step the files that it reads and writes. */
-function withFiles(body: Step, redirects: readonly Node[]): Step {
+function withFiles(body: ShellStep, redirects: readonly Node[]): ShellStep {
   // Those of a loop or block are like those of commands that stand before and behind it.
   const command: Command =
     body.kind === 'command' ? body : { kind: 'command', words: [], sets: [], files: [], text: '' }
   const own = command.words.length
-  const after: Step[] = []
+  const after: ShellStep[] = []
   for (const redirect of redirects) {
     if (redirect.type === 'file_redirect') command.files.push(...readRedirect(redirect, command.words))
     else if (redirect.type === 'herestring_redirect') command.input = readHereString(redirect, command.words)
@@ -185,14 +185,14 @@ function withFiles(body: Step, redirects: readonly Node[]): Step {
 }
 
 /** The rest of the first line stands inside: `cat <<END > file && ls`. Answers what runs after the command. */
-function readHereDocument(node: Node, command: Command): Step[] {
+function readHereDocument(node: Node, command: Command): ShellStep[] {
   const end = node.namedChildren.find(child => child.type === 'heredoc_start')?.text ?? ''
   const isText = /['"\\]/.test(end)
   // `<<A<<'B'` are two texts, and one only ends with a line that has nothing else: not with "A;".
   const last = node.namedChildren.find(child => child.type === 'heredoc_end')
   const { text, startIndex } = node.tree.rootNode
   const isOdd = /[<>]/.test(end) || /[^\n]/.test(text[(last?.endIndex ?? 0) - startIndex] ?? '')
-  const after: Step[] = isOdd ? [{ kind: 'unclear' }] : []
+  const after: ShellStep[] = isOdd ? [{ kind: 'unclear' }] : []
   for (const part of node.namedChildren) {
     if (part.type === 'heredoc_body') command.input = isText ? word(part.text) : { pieces: piecesWithin(part) }
     else if (part.type === 'file_redirect') command.files.push(...readRedirect(part, command.words))

@@ -5,12 +5,12 @@ import { Judge } from './judge'
 import { Line, MustAsk, type Written } from './line'
 import { type ReadLine, readerFor } from './read-line'
 import { notStored, programsNamedIn } from './repository'
-import type { Step } from './script'
+import type { ShellStep } from './script'
 
-/** To read a longer one could hold up the program. */
+/** Letters of a command. To read a longer one could hold up the program. */
 const longestCommand = 20_000
 
-/** One that runs more has them run each other. */
+/** Scripts that a line may run. One that runs more has them run each other. */
 const mostScripts = 20
 
 /** Loads what the first command needs, while the model still thinks of one. */
@@ -19,11 +19,11 @@ export function getReadyForCommands(): void {
 }
 
 export interface Verdict {
-  /** It may run without a question in the mode "auto". Some harmless ones are asked for too. */
+  /** The line may run without a question in the mode "auto". Some harmless ones are asked for too. */
   safe: boolean
   /** The command of the line that isn't safe, where it is one. */
   asksFor?: string
-  /** What git or Python would run besides, because it lies in the folder. Nobody sees that in the command. */
+  /** Files that git or Python would run besides, because they lie in the folder. Nobody sees that in the command. */
   programs: string[]
   /** Where the line itself is seen to write. What a script does besides is not among it. */
   written: Written[]
@@ -88,7 +88,7 @@ function isHarmless(text: string, cwd: string, line: Line): boolean {
     const whole = line.read(text)
     // Where the grammar doesn't know something in a script, its lines are read one by one.
     const isOdd = whole.kind === 'unclear' && line.isScript
-    const step: Step = isOdd ? { kind: 'row', steps: text.split('\n').map(line.read) } : whole
+    const step: ShellStep = isOdd ? { kind: 'row', steps: text.split('\n').map(line.read) } : whole
     new Judge(line).follow(step, { folders: [cwd], input: '' })
     return !line.asks
   } catch (error) {

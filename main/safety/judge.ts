@@ -1,6 +1,6 @@
 import { joined, type Line, MustAsk, type Outcome, type Standing, topmost } from './line'
 import { Runner } from './runner'
-import { anything, type Command, cut, isUnsure, type Piece, type Step, streamFile, type Word } from './script'
+import { anything, type Command, cut, isUnsure, type Piece, type ShellStep, streamFile, type Word } from './script'
 import { edited, isPlainSetting } from './variables'
 import { asProgramsRead } from './windows-programs'
 
@@ -14,7 +14,7 @@ export class Judge {
     this.runner = new Runner(line, (step, standing) => this.follow(step, standing))
   }
 
-  follow(step: Step, standing: Standing): Outcome {
+  follow(step: ShellStep, standing: Standing): Outcome {
     this.line.spend(1)
     const { folders, input, piped } = standing
     switch (step.kind) {
@@ -77,7 +77,7 @@ export class Judge {
   }
 
   /** Until nothing changes any more. */
-  private often({ steps, variable = '', values = [] }: Step & { kind: 'maybe' }, standing: Standing): Outcome {
+  private often({ steps, variable = '', values = [] }: ShellStep & { kind: 'maybe' }, standing: Standing): Outcome {
     const { variables } = this.line
     for (const value of values)
       this.line.setVariable(

@@ -9,7 +9,7 @@ import { mayStandFor, placesNamed, staysInside } from './paths'
 import { PlaceMap } from './place-map'
 import { compiled, madeByBuilds } from './programs'
 import { isRunByOthers, placesOfCopy, steersLaterChats } from './run-by-others'
-import { anything, cut, isScattered, type Step, someName } from './script'
+import { anything, cut, isScattered, type ShellStep, someName } from './script'
 import { Variables } from './variables'
 
 /** Thrown where the user must be asked. */
@@ -18,7 +18,7 @@ export class MustAsk extends Error {}
 /** A line for which more would have to be looked at is none that anybody writes. */
 const mostEffort = 3000
 
-/** In bytes. A longer one is no script that a person has written. */
+/** Bytes of a script. A longer one is none that a person has written. */
 export const longestScript = 100_000
 
 /** A script whose first line names a shell. */
@@ -39,11 +39,11 @@ export const plainData = new RegExp(
   'i',
 )
 
-/** What the shell has at hand when a step begins. */
+/** Where the shell stands when a step begins, and what it has at hand. */
 export interface Standing {
   /** The folders in which it may be. */
   folders: string[]
-  /** What the step can read. */
+  /** The text that the step can read. */
   input: string
   /** The files that give it. */
   from?: string[]
@@ -61,7 +61,7 @@ export interface Outcome {
 /** A place where a line writes: a file, or a folder that something is copied over. */
 export interface Written {
   path: string
-  /** What is copied there. */
+  /** The file or folder that is copied there. */
   from?: string | undefined
   /** Nothing stays where it came from. */
   moves?: boolean | undefined
@@ -77,19 +77,19 @@ export interface Script {
   words: readonly string[]
   folder: string
   text: string
-  /** What its project makes anew. */
+  /** Files that its project makes anew. */
   builds?: readonly string[]
 }
 
-/** What is known of a line on the way through it. */
+/** A command line on the way through it: all that is known of it so far, and the rules for the paths that it names. */
 export class Line {
   readonly variables: Variables
-  readonly functions = new Map<string, Step>()
+  readonly functions = new Map<string, ShellStep>()
   /** Folders that it makes, and the texts of files that it writes. */
   readonly made = new PlaceMap<string>()
   /** Each place once. The files that are there lose what they hold. */
   readonly written = new Map<string, Written>()
-  /** What it has git throw away, as `git status` is asked for it. */
+  /** Work that it has git throw away, as `git status` is asked for it. */
   readonly discarded: { folder: string; asked: string[] }[] = []
   /** Of what it copies, moves and links, by the new names. */
   private readonly namesBefore = new PlaceMap<string[]>()
@@ -118,11 +118,11 @@ export class Line {
   constructor(
     readonly roots: readonly string[],
     /** Reads a text as the shell does. */
-    readonly read: (text: string) => Step,
+    readonly read: (text: string) => ShellStep,
     readonly isPowerShell: boolean,
     /** The files that the chat has written. Nobody else knows what they do. */
     readonly own: ReadonlySet<string>,
-    /** It stands in a script of the project, which the user knows: only what is lost by it counts. */
+    /** The line stands in a script of the project, which the user knows: only what is lost by it counts. */
     readonly isScript = false,
   ) {
     this.variables = new Variables(isPowerShell)
@@ -199,7 +199,7 @@ export class Line {
     this.demand(!folders.some(folder => this.placesOf(path, folder).some(steersLaterChats)))
   }
 
-  /** What a word may stand for. Of one that only comes out when the line runs, nobody knows. */
+  /** The places that a word may stand for. Of one that only comes out when the line runs, nobody knows. */
   placesOf(path: string, folder: string): string[] {
     const place = resolve(folder, path)
     return this.guesses.has(path) ? [place] : placesNamed(place)
@@ -322,7 +322,7 @@ export class Line {
     this.variables.set(name, values)
   }
 
-  /** What a function or script gets. */
+  /** Gives a function or script its words: `$1`, `$2`. */
   giveWords(words: readonly string[], isScript = this.isScript): void {
     for (const [index, word] of words.entries()) this.setVariable(`${index + 1}`, [word])
     if (isScript) for (const all of ['@', '*']) this.setVariable(all, [words.join(cut)])

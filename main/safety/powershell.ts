@@ -1,5 +1,5 @@
 import type { Node } from 'web-tree-sitter'
-import { anything, type Command, cut, type Piece, type Step, word } from './script'
+import { anything, type Command, cut, type Piece, type ShellStep, word } from './script'
 
 /** Methods that only look at a value. */
 const harmlessMethods = new RegExp(
@@ -65,7 +65,7 @@ export function quoteForPowerShell(line: string): string {
 }
 
 /** Reads what the grammar has found in a line for PowerShell. */
-export function readPowerShell(node: Node): Step {
+export function readPowerShell(node: Node): ShellStep {
   // What a parameter is when nothing is given may be a command, and so may be what looks at its value.
   const parameters = node.namedChildren.filter(({ type }) =>
     /^(?:param_block|function_parameter_declaration)$/.test(type),
@@ -130,7 +130,7 @@ function mayBegin(comment: Node | null, { text, startIndex }: Node): boolean {
   return at === 0 || /[\s;|&=(){},]/.test(text[at - 1] ?? '')
 }
 
-function chain(parts: Node[]): Step {
+function chain(parts: Node[]): ShellStep {
   const [first, ...rest] = parts
   if (!first) return { kind: 'unclear' }
   let whole = readPowerShell(first)
@@ -150,11 +150,11 @@ const emptyCommand = (node: Node): Command => ({
 })
 
 /** A value by itself is written out. */
-function shown(node: Node): Step {
+function shown(node: Node): ShellStep {
   return { ...emptyCommand(node), words: [word('write-output'), { pieces: piecesOf(node) }] }
 }
 
-function assignment(node: Node): Step {
+function assignment(node: Node): ShellStep {
   const [target, value] = node.namedChildren.filter(child => child.type !== 'assignement_operator')
   const [, type, name] = /^(\[\w+\])?(\$\{?[\w:]+\}?)$/.exec(target?.text ?? '') ?? []
   if (!name || !value || (type && !plainTypes.test(type))) return { kind: 'unclear' }
@@ -162,7 +162,7 @@ function assignment(node: Node): Step {
   return { ...emptyCommand(node), sets: [{ name: variableName(name), value: given }] }
 }
 
-function commandOf(node: Node): Step {
+function commandOf(node: Node): ShellStep {
   const command = emptyCommand(node)
   for (const part of node.namedChildren) {
     if (part.type === 'command_name') command.words.push(word(bareText(part.text)))

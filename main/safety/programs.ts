@@ -9,11 +9,11 @@ import { namesStream } from './script'
 /** Variables that usually hold keys. */
 export const secretNames = /key|token|secret|passw|credential/i
 
-/** What is known of a program, or of one of its commands ("git branch"). */
+/** A program, or one of its commands ("git branch"), as far as its row knows it. */
 export interface Program {
   /** With one of these it deletes, publishes, sends, runs foreign code or changes what can't be brought back. */
   asks?: string
-  /** What it gets has to pass. `isThere` tells whether a file is there, `isKnown` whether a text is all that will be given. */
+  /** Its words have to pass this. `isThere`: a file is there. `isKnown`: a text is all that will be given. */
   only?: (args: readonly Argument[], isThere: (path: string) => boolean, isKnown: (text: string) => boolean) => boolean
   /** Options whose value is only a text, and no path. */
   text?: string
@@ -33,13 +33,13 @@ export interface Program {
   code?: string
   /** With these it only looks whether a script has mistakes. */
   checks?: string
-  /** What it loads, and so runs: packages, and files of the project, whose ends may be missing. */
+  /** Packages and files of the project that it loads, and so runs. Their ends may be missing. */
   loads?: (args: readonly Argument[]) => string[]
   /** Its words name tasks of the project, and only the name tells what they do. */
   tasks?: true
-  /** What it gets leaves the computer, so all of it must be known. */
+  /** Its words leave the computer, so all of them must be known. */
   sends?: true
-  /** It shows what files hold, but changes none, unless with one of the options `changes`. */
+  /** Only shows what files hold, unless one of the options `changes` is there. */
   shows?: true
   changes?: string
   /**
@@ -64,17 +64,17 @@ export interface Program {
   keeps?: string
   /** Further files that it writes to, beside those that an option such as "-o" names. */
   writes?: (args: readonly Argument[]) => string[]
-  /** It throws away what git has not stored. Answers what to ask `git status` for that. */
+  /** Throws away what git has not stored. Answers what to ask `git status` for that. */
   discards?: (args: readonly Argument[]) => string[]
-  /** It changes the files that a patch names. */
+  /** Changes the files that a patch names. */
   patches?: true
   /** Options that name where its copies go. Without them that is the last word. */
   target?: string
-  /** It runs a command for what it reads, which this option puts in place of a mark. */
+  /** Runs a command for what it reads, which this option puts in place of a mark. */
   fromInput?: string
 }
 
-/** By their names. Behind a colon stand the commands of a program; it has no others. */
+/** Programs by their names. Behind a colon stand the commands of one; it has no others. */
 export type KnownPrograms = [names: string, program?: Program][]
 
 /** Whether it is marked as one that only looks. What it runs in turn counts by itself. */
@@ -85,10 +85,10 @@ export function onlyLooks(program: Program, words: readonly string[]): boolean {
   return (shows || prints !== undefined || texts === 99) && !(acts || writes || brings || hasOption(args, changes))
 }
 
-/** What they are given is gone. */
+/** Programs that delete what they are given. */
 export const deleting = new Set('rm rd del erase remove-item ri rimraf unlink shred'.split(' '))
 
-/** These always ask, also as the name of a task, or in a variable from which another program may run them. */
+/** Programs that always ask, also as the name of a task, or in a variable from which another program may run them. */
 export const neverUnasked = new Set(
   `rm rmdir rd del erase remove-item ri rimraf format mkfs diskpart shutdown restart-computer stop-computer reg regedit
   set-executionpolicy takeown icacls chmod chown sudo runas taskkill stop-process kill pkill killall schtasks bcdedit
@@ -154,7 +154,7 @@ const hugo: Program = {
  * The programs that may run unasked, and with what they may not. A program that stands nowhere here asks.
  */
 const table: KnownPrograms = [
-  // They only look, compare and count.
+  // Programs that only look, compare and count.
   [
     `nl wc comm diff cmp fold fmt expand unexpand od hexdump strings file bc md5sum sha1sum sha224sum
     sha256sum sha384sum sha512sum b2sum cksum zcat bzcat xzcat readlink realpath get-filehash rev base64 base32 iconv
@@ -166,7 +166,7 @@ const table: KnownPrograms = [
   // It writes to the second file.
   ['xxd', { takes: '-c -g -l -n -o -s', shows: true, only: args => plainWords(args).length < 2 }],
   ['cat type gc get-content import-csv head tail tac', { shows: true, prints: 'input', parts: '-c --bytes' }],
-  // They get no paths, but objects and the names of their properties.
+  // Commands that get no paths, but objects and the names of their properties.
   [
     `select-object select sort-object group-object group measure-object measure compare-object compare format-table ft
     format-list fl convertfrom-json convertto-json convertfrom-csv convertto-csv out-string out-host out-null get-unique
@@ -309,7 +309,7 @@ const table: KnownPrograms = [
   ['printenv', { texts: 99, only: args => args.length > 0 && !args.some(({ value }) => secretNames.test(value)) }],
   ['shopt', { asks: 'dotglob' }],
 
-  // They change files in the folder, as the file tools do.
+  // Programs that change files in the folder, as the file tools do.
   ['touch', { prints: 'nothing', acts: true }],
   ['chmod', { texts: 1, only: args => /^[ugoa]*\+x$/.test(plainWords(args)[0] ?? ''), prints: 'nothing', acts: true }],
   ['dos2unix unix2dos', { prints: 'nothing', writes: plainWords }],
@@ -404,7 +404,7 @@ const table: KnownPrograms = [
     },
   ],
 
-  // They run others.
+  // Programs that run others.
   ['env cross-env', { runs: 'command', takes: '-u --unset', asks: '-S --split-string -C --chdir' }],
   ['timeout', { runs: 'command', takes: '-s --signal -k --kill-after', skip: 1 }],
   ['nice', { runs: 'command', takes: '-n --adjustment' }],
@@ -446,7 +446,7 @@ const table: KnownPrograms = [
   ['php', { runs: 'script', code: '-r -B -R -E -S -d' }],
   ['lua luajit rscript Rscript julia tclsh', { runs: 'script', code: '-e -E --eval' }],
 
-  // They build, test and check.
+  // Programs that build, test and check.
   [
     `gcc g++ cc c++ clang clang++ ld ar nm objdump size ranlib strip rustc rustfmt javac javap kotlinc scalac swiftc
     erlc elixirc msbuild gofmt goimports protoc as nasm readelf addr2line gcov clang-format clang-tidy`,
@@ -562,7 +562,7 @@ const table: KnownPrograms = [
   ['hugo', hugo],
   ['hugo: build server serve new version', hugo],
 
-  // They look after the system and its services. Here they only look.
+  // Programs that look after the system and its services. Here they only look.
   ['brew, apt, apt-cache, apt-get: list info search show policy outdated deps'],
   ['systemctl, service: status is-active is-enabled list-units show'],
   // To another computer they send the whole folder, or what proves who the user is.
@@ -700,7 +700,7 @@ const texOptions =
   /^--?(?:version|silent|quiet|f|g|c|cd|pdf|pdfxe|xelatex|ps|dvi|bibtex|file-line-error|halt-on-error)$/
 const texSettings = /^--?(?:interaction|synctex|out-?dir|output-directory|auxdir)$/
 
-/** What isn't a file's name is run as TeX. */
+/** A word that isn't a file's name is run as TeX. */
 function isPlainTex(args: readonly Argument[], isThere: (path: string) => boolean): boolean {
   return args.every(({ option, value }) => {
     if (option) return texSettings.test(option) || (!value && texOptions.test(option))
@@ -741,7 +741,7 @@ function isPackage(args: readonly Argument[]): boolean {
   return isFromRegistry(args) && !plainWords(args).some(word => /^\w[\w.-]*\//.test(word))
 }
 
-/** The same for what npx and its like fetch before they run a program. */
+/** Whether all that npx and its like fetch before they run a program are packages, too. */
 function takesPackages(args: readonly Argument[]): boolean {
   return valuesOf(args, '-p --package').every(name => !/:|^\w[\w.-]*\//.test(name))
 }

@@ -2,12 +2,12 @@ import { readFile } from 'node:fs/promises'
 import type { Node } from 'web-tree-sitter'
 import { readBash } from './bash'
 import { quoteForPowerShell, readPowerShell } from './powershell'
-import type { Step } from './script'
+import type { ShellStep } from './script'
 
 export type Shell = 'bash' | 'powershell'
 
 /** Reads a line as the shell itself would. */
-export type ReadLine = (line: string) => Step
+export type ReadLine = (line: string) => ShellStep
 
 /** A line that takes longer is none that anybody writes. */
 const longestMs = 300
@@ -31,15 +31,15 @@ async function load(shell: Shell, engines: string): Promise<ReadLine> {
   await Parser.init({ wasmBinary })
   const parser = new Parser()
   parser.setLanguage(await Language.load(grammar))
-  const read: (root: Node) => Step = shell === 'bash' ? readBash : readPowerShell
-  const readLine = (line: string): Step => {
+  const read: (root: Node) => ShellStep = shell === 'bash' ? readBash : readPowerShell
+  const readLine = (line: string): ShellStep => {
     const end = performance.now() + longestMs
     const text = shell === 'bash' ? line : quoteForPowerShell(line)
     const tree = parser.parse(text, null, { progressCallback: () => performance.now() > end })
     if (!tree) parser.reset()
     // The grammar joins more lines than bash: also with a blank or "\r" behind the backslash, or nothing before it.
     const isCut = shell === 'bash' && /\\[^\S\n]+\n|\n[^\S\n]*\\\n/.test(line)
-    const step: Step = tree && !tree.rootNode.hasError && !isCut ? read(tree.rootNode) : { kind: 'unclear' }
+    const step: ShellStep = tree && !tree.rootNode.hasError && !isCut ? read(tree.rootNode) : { kind: 'unclear' }
     tree?.delete()
     return step
   }

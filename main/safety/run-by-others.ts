@@ -32,7 +32,7 @@ const files = new RegExp(
   'i',
 )
 
-/** In a hidden folder they belong to some tool, and name what it runs: its hooks, tasks and servers. */
+/** Files that, in a hidden folder, belong to some tool and name what it runs: its hooks, tasks and servers. */
 const settings =
   /^(?:settings|hooks?|mcp|tasks|config|init|languages)(?:[.-]local)?(?:\.(?:json[5c]?|toml|ya?ml|xml|gradle))?$/i
 

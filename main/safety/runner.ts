@@ -23,7 +23,7 @@ import {
   takesPipedPaths,
 } from './programs'
 import { filesForPython } from './python-modules'
-import { anything, isUnsure, namesStream, type Step, someName } from './script'
+import { anything, isUnsure, namesStream, type ShellStep, someName } from './script'
 import { isPlainSetting } from './variables'
 import { isBatchFile } from './windows-programs'
 
@@ -33,7 +33,7 @@ export class Runner {
 
   constructor(
     private readonly line: Line,
-    private readonly follow: (step: Step, standing: Standing) => Outcome,
+    private readonly follow: (step: ShellStep, standing: Standing) => Outcome,
   ) {}
 
   run([name = '', ...words]: readonly string[], standing: Standing): Outcome {
@@ -513,7 +513,7 @@ export class Runner {
   }
 }
 
-/** Those that it changes where they lie, and what an option such as "-o" names. */
+/** Files that a program changes where they lie, and those that an option such as "-o" names. */
 function filesWritten({ shows, prints, changes, writes }: Program, args: readonly Argument[]): string[] {
   const isChanging = hasOption(args, changes)
   const named = args.flatMap(({ option, value }, at) => {

@@ -1,18 +1,18 @@
-/** What a line of commands does. Each shell's language is read into this form, and all else goes by it alone. */
-export type Step =
+/** A line of commands as steps. Each shell's language is read into this form, and all else goes by it alone. */
+export type ShellStep =
   | Command
   /** One after the other. */
-  | { kind: 'row'; steps: Step[] }
+  | { kind: 'row'; steps: ShellStep[] }
   /** `next` only runs when the first one has succeeded, or failed. */
-  | { kind: 'and' | 'or'; first: Step; next: Step }
+  | { kind: 'and' | 'or'; first: ShellStep; next: ShellStep }
   /** Each gets what the one before it writes. */
-  | { kind: 'pipe'; steps: Step[] }
-  /** In a shell of its own: the folder outside stays. */
-  | { kind: 'apart'; body: Step }
+  | { kind: 'pipe'; steps: ShellStep[] }
+  /** Commands in a shell of their own: the folder outside stays. */
+  | { kind: 'apart'; body: ShellStep }
   /** Pieces of loops and conditions. Each may run, also often. A loop gives the variable its values. */
-  | { kind: 'maybe'; steps: Step[]; variable?: string; values?: Word[] }
-  | { kind: 'function'; name: string; body: Step }
-  /** What no shell would run like this, or what can't be read here. */
+  | { kind: 'maybe'; steps: ShellStep[]; variable?: string; values?: Word[] }
+  | { kind: 'function'; name: string; body: ShellStep }
+  /** A text that no shell would run like this, or that can't be read here. */
   | { kind: 'unclear' }
 
 export interface Command {
@@ -20,7 +20,7 @@ export interface Command {
   /** The program and what it gets. Empty when variables are only set. */
   words: Word[]
   sets: { name: string; value: Word }[]
-  /** Those that it reads and writes. `isOutput`: from then on the file holds what the command writes, and no more. */
+  /** Files that it reads and writes. `isOutput`: from then on the file holds what the command writes, and no more. */
   files: { path: Word; writes: boolean; isOutput: boolean }[]
   /** A text that it reads in place of a file. */
   input?: Word
@@ -39,17 +39,17 @@ export type Piece =
   | string
   /** Not in quotes, the value is cut at its spaces. */
   | { variable: string; quoted: boolean; edit?: Edit; otherwise?: Word }
-  /** What the commands write, or a file that gives it. */
-  | { output: Step; quoted: boolean; asFile?: true }
+  /** The output of commands, or a file that gives it. */
+  | { output: ShellStep; quoted: boolean; asFile?: true }
 
-/** What is taken from a value: "#" cuts off its beginning, "%" its end, "/" replaces a part; doubled, as much as it can. */
+/** How a value is cut: "#" takes its beginning off, "%" its end, "/" replaces a part; doubled, as much as it can. */
 export interface Edit {
   sign: string
   pattern: string
   replacement: string
 }
 
-/** In a text: a part of it that can't be known. */
+/** Stands in a text for a part that can't be known. */
 export const anything = '\0'
 /** A part that is some number or name, but no way out of the folder. It is what the shell writes for "any name". */
 export const someName = '*'

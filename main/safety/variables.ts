@@ -4,7 +4,7 @@ import { escapeForPattern } from '../../shared/basics/values'
 import { madeByBuilds, neverUnasked, secretNames } from './programs'
 import { anything, type Edit, namesStream, someName } from './script'
 
-/** They name programs, or files that programs load. */
+/** Variables that name programs, or files that programs load. */
 const programVariables = new RegExp(
   `(?:${[
     'shellopts|bashopts|^ps\\d|pager|editor|visual|browser|askpass|git_ssh|command|external_diff|shell|cdpath|^env|^home',
@@ -12,15 +12,15 @@ const programVariables = new RegExp(
   ].join('|')})$|^(?:ld|dyld|git_(?:config|dir|exec|work|object|template|proxy)|bash_func)_?`,
   'i',
 )
-/** They say from whom packages come, or to whom all goes. */
+/** Variables that say from whom packages come, or to whom all goes. */
 const foreignSources = /registry|proxy|index|find_links|^docker_host$/i
 const plainPrograms = /^(?:(?:cat|less|more|true|:)(?: -\w+)*|--max[\w-]+=\d+|-mod=\w+)?$/
-/** What shells, make and others run: `a; b`, `$(a)`, `a(b)`. */
+/** Texts that shells, make and others run: `a; b`, `$(a)`, `a(b)`. */
 const code = /[;|`\n]|&&|\$[({]|\w\(/
 /** Where the project's own programs lie, for which a line may widen the path. */
 const programFolder = /^(?:\.\/)?(?:[\w-]+\/)*(?:node_modules\/\.bin|\.?venv\/bin|vendor\/bin)$/
 
-/** What a line knows of its variables: every value that it ever gives them. */
+/** The variables of a line, with every value that it ever gives them. */
 export class Variables {
   private readonly known = new Map<string, Set<string>>()
 

@@ -1,7 +1,7 @@
 import { delimiter, join, resolve } from 'node:path'
 import { isFile } from '../shell/disk/look'
 
-/** In the order in which PowerShell looks for them. */
+/** Ends of programs' names, in the order in which PowerShell looks for them. */
 const endings = ['ps1', 'com', 'exe', 'bat', 'cmd']
 
 /** Whether a program is a batch file. Of what such a one gets, cmd.exe runs what stands behind an "&". */
