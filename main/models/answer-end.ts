@@ -4,7 +4,7 @@ import { providerPresets } from '../../shared/models/provider-presets'
 import type { StepResult } from '../../shared/tools/tool'
 import { HttpError } from './errors/http-error'
 import type { AnsweredCall } from './model-call'
-import { hostModelKey } from './service/refusals'
+import { hostModelKey } from './service/target'
 
 /**
  * How an answer ended. All who have to know ask `endOf`; what must not pass for an answer is refused by
@@ -23,7 +23,7 @@ export type AnswerEnd =
   /** The service has taken it back, for what is said in it. */
   | 'withdrawn'
 
-/** What ends an answer before its end, as services call it. All other words, and none, end a whole one. */
+/** Why an answer ends too early, as services call it. All other words, and none, end a whole one. */
 const ends: Record<string, AnswerEnd> = {
   length: 'length',
   max_tokens: 'length',

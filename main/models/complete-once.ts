@@ -1,6 +1,6 @@
 import { clamp } from '../../shared/basics/values'
 import type { OneShotRequest } from '../../shared/channels/chat'
-import { isEffortRejection, leastThinking, roomToThink, type ThinkingFields } from '../../shared/models/effort'
+import { leastThinking, roomToThink, type ThinkingFields } from '../../shared/models/effort'
 import { isClaude5Plus } from '../../shared/models/effort-profiles'
 import { ollamaOrigin } from '../../shared/models/endpoints'
 import type { Settings } from '../../shared/settings/settings'
@@ -23,13 +23,8 @@ import { responsesBody } from './responses-api/responses-request'
 import { bookAnswer } from './service/book-answer'
 import { withNewsOfModel } from './service/model-news'
 import { apiStyleOf, factsOf, findProvider } from './service/provider-lookup'
-import {
-  hostModelKey,
-  isNativeShapeRefused,
-  nativeRefusedModels,
-  unannouncedThinkers,
-  unledModels,
-} from './service/refusals'
+import { refused } from './service/register'
+import { hostModelKey } from './service/target'
 
 /** What a single question needs of the program. */
 export interface OneShotServices {
@@ -63,6 +58,9 @@ interface QuickQuestion extends OneShotRequest {
   think?: ThinkingFields | undefined
 }
 
+/** Models that think before they answer, though neither their service nor their name tells. Keys by `hostModelKey`. */
+const unannouncedThinkers = new Set<string>()
+
 /** Thinking counts towards the limit of an answer, and some models think unless they are told not to, or all the same. */
 async function thinkingLittle(
   request: OneShotRequest,
@@ -75,7 +73,7 @@ async function thinkingLittle(
   const { effort } = factsOf(providers, request)
   const thinks = effort.default !== 'none' || unannouncedThinkers.has(key)
   const question = { ...request, ...(maxTokens && thinks && { maxTokens: maxTokens + roomToThink }) }
-  const isRefused = thinking.rejected[`${providerId}|${model}`] || unledModels.has(key)
+  const isRefused = thinking.rejected[`${providerId}|${model}`] || refused.leastThinking.at(request)
   const think = isRefused ? undefined : leastThinking(effort)
   if (!think) {
     const answer = await ask(question)
@@ -86,15 +84,14 @@ async function thinkingLittle(
   try {
     return await ask({ ...question, think })
   } catch (error) {
-    if (!(error instanceof HttpError) || !isEffortRejection(error.status, error.body)) throw error
-    unledModels.add(key)
+    if (!refused.leastThinking.hear(error, request)) throw error
     return ask(question)
   }
 }
 
 async function askFor(question: QuickQuestion, services: OneShotServices, timeoutMs: number): Promise<OneAnswer> {
   const { program, local } = services
-  const { baseURL, model, providerId } = question
+  const { baseURL, providerId } = question
   const settings = program.settings.current
   const { providers } = settings
   const { preset } = findProvider(providers, providerId, baseURL) ?? {}
@@ -105,8 +102,7 @@ async function askFor(question: QuickQuestion, services: OneShotServices, timeou
     try {
       return await completeMessages(question, program.platform.net.fetch, timeoutMs)
     } catch (error) {
-      if (!isAccountRelay(baseURL) || !isNativeShapeRefused(error)) throw error
-      nativeRefusedModels.add(hostModelKey(baseURL, model))
+      if (!isAccountRelay(baseURL) || !refused.messagesFormat.hear(error, question)) throw error
     }
   }
   const fields = preset === 'kilnor' ? local.kilnorRequestFields() : {}

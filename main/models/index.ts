@@ -53,47 +53,27 @@ export { findFirstAnswer } from './probe/first-answer'
 export { parseModelCaps } from './probe/model-caps'
 export { probeProvider } from './probe/model-probe'
 export { listProviderModels } from './probe/provider-models'
-export { statedEfforts } from './service/learned-thinking'
 export { withNewsOfModel } from './service/model-news'
 export { buildMultipart, type MultipartFile } from './service/multipart'
 export { apiStyleOf, asksHere, factsOf, findProvider } from './service/provider-lookup'
 export {
-  effortRefusedHosts,
-  hiddenThinkingModels,
-  hostModelKey,
-  isBlockBindingRefused,
-  isCacheMarkRefused,
-  isComputerToolsetRefused,
   isEndpointMissing,
   isMediaPartsRejected,
-  isNativeShapeRefused,
   isNoteAfterResultRefused,
   isOldThinkingDemanded,
   isOldThinkingRefused,
   isOneToolFaulted,
   isResponsesNamed,
-  isServerToolRefused,
-  isShownThinkingRefused,
-  isStreamOptionsRefused,
-  isThoughtDemanded,
   isToolsDemanded,
   isToolsUnsupported,
-  nativeRefusedModels,
-  noBlockBindingHosts,
-  noCacheMarkHosts,
-  noComputerToolsetHosts,
-  normalizeBaseUrl,
-  noServerToolsHosts,
-  noStreamOptionsHosts,
-  thinkingSilentModels,
-  thoughtDemandingModels,
-  withoutReasoningEffort,
 } from './service/refusals'
-export { base64Later, jsonBody } from './service/request-body'
+export { learnRefusal, refused } from './service/register'
+export { base64Later, jsonBody, type RequestBody } from './service/request-body'
 export { normalizeUsage } from './service/request-usage'
 export { clipForLog, parseAnswer, refusalOf } from './service/responses'
 export { authHeaders, joinApiUrl } from './service/service-address'
+export { hostModelKey, normalizeBaseUrl } from './service/target'
 export { AnswerWriter } from './stream/answer-writer'
-export { damagedText, LineCutter, linesOf, longestLine } from './stream/lines'
+export { damagedText, LineCutter, linesOfAnswer, longestLine } from './stream/lines'
 export { ThinkTagSplitter } from './stream/think-tags'
 export { ToolCards } from './stream/tool-cards'

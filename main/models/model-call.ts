@@ -6,6 +6,7 @@ import type { ModelFacts } from '../../shared/models/model-facts'
 import type { ProviderMessage } from '../../shared/models/provider-messages'
 import type { StepResult, ToolDeclaration } from '../../shared/tools/tool'
 import type { WebPage } from '../../shared/workspace'
+import type { RequestBody } from './service/request-body'
 
 /**
  * One streamed request to a model: what the turn hands to a client, whatever language the service speaks. The client
@@ -21,7 +22,7 @@ export interface ModelCall {
   messages: ProviderMessage[]
   /** Empty: none. */
   tools: ToolDeclaration[]
-  /** What is known of the model. */
+  /** The model's facts: what it can, and how it wants to be asked. */
   facts: ModelFacts
   /** Absent: the model thinks as it always does. */
   think?: ThinkingFields
@@ -34,8 +35,8 @@ export interface ModelCall {
   signal: AbortSignal
   result: StepResult
   emit(event: TurnEvent): void
-  /** To be called when the answer's headers are there. */
-  onConnected(): void
+  /** To be called when the answer's headers are there, with the request as its service took it. */
+  onConnected(sent?: RequestBody): void
   /** To be called before anything is shown. From then on a failure can't be made good unseen. */
   onOutput(): void
   /** Stores the media that come inside the answer. */
@@ -47,7 +48,7 @@ export interface ModelCall {
   fetch: Net['fetch']
 }
 
-/** What of a call its answer is read into. */
+/** The part of a call that its answer is read into. */
 export interface AnsweredCall
   extends Pick<ModelCall, 'messages' | 'tools' | 'result' | 'emit' | 'onOutput' | 'sink' | 'citations' | 'onPage'> {
   request: Pick<ChatRequest, 'model' | 'baseURL'>

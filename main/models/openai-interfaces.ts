@@ -4,14 +4,9 @@ import { log } from '../shell'
 import { streamChatCompletion } from './chat-completions/chat-completions'
 import type { ModelClient } from './model-call'
 import { streamResponses } from './responses-api/responses'
-import {
-  hostModelKey,
-  isChatNamed,
-  isEndpointMissing,
-  isOldThinkingRefused,
-  isResponsesNamed,
-  toolsOrThinkingModels,
-} from './service/refusals'
+import { isChatNamed, isEndpointMissing, isOldThinkingRefused, isResponsesNamed } from './service/refusals'
+import { refused } from './service/register'
+import { hostModelKey, type Target } from './service/target'
 
 /**
  * Services in the format of OpenAI have one or two interfaces: chat completions, which nearly all of them know, and
@@ -19,12 +14,7 @@ import {
  */
 type Interface = 'chat' | 'responses'
 
-interface Target {
-  baseURL: string
-  model: string
-}
-
-/** What a refusal has named, by `hostModelKey`. */
+/** Interfaces that a refusal has named, by `hostModelKey`. */
 const named = new Map<string, Interface>()
 
 export const streamOpenAi: ModelClient = call =>
@@ -61,10 +51,11 @@ const isOpenAiHost = (baseURL: string) => /^https?:\/\/api\.openai\.com(:\d+)?(\
 /** False when there is no other way to ask. */
 function learnInChat(target: Target, error: unknown): boolean {
   const key = hostModelKey(target.baseURL, target.model)
+  const { thinkingWithTools } = refused
+  if (isChatOnly(target) || named.has(key))
+    return !thinkingWithTools.at(target) && thinkingWithTools.hear(error, target)
   if (!isResponsesNamed(error)) return false
-  if (!isChatOnly(target) && !named.has(key)) named.set(key, 'responses')
-  else if (!toolsOrThinkingModels.has(key)) toolsOrThinkingModels.add(key)
-  else return false
+  named.set(key, 'responses')
   return true
 }
 

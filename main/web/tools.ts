@@ -1,5 +1,5 @@
 import type { ToolFamily, ToolRun, Turn } from '../chat'
-import { type LocalModels, normalizeBaseUrl, noServerToolsHosts, serverWebTools } from '../models'
+import { type LocalModels, refused, serverWebTools } from '../models'
 import type { Program } from '../shell'
 import { pageReaderFor } from './notes/page-reader'
 import { pageRule } from './page-rule'
@@ -37,11 +37,7 @@ export function webTools(program: Program, web: Web, local: LocalModels): ToolFa
 
 /** The user prefers the service's own search, and the service has one. */
 function serviceSearches({ style, settings, request }: Turn): boolean {
-  return (
-    style === 'anthropic' &&
-    settings.webSearch.anthropicServer === true &&
-    !noServerToolsHosts.has(normalizeBaseUrl(request.baseURL))
-  )
+  return style === 'anthropic' && settings.webSearch.anthropicServer === true && !refused.serverTools.at(request)
 }
 
 function contextOf(

@@ -5,13 +5,8 @@ import {
   textPart,
 } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
-import { hostModelKey } from '../../models'
+import { refused } from '../../models'
 import type { RunningTurn } from '../state/running-turn'
-
-/** Models that have refused pictures. Keys by `hostModelKey`. */
-const blindModels = new Set<string>()
-
-const keyOf = ({ request }: RunningTurn) => hostModelKey(request.baseURL, request.model)
 
 /**
  * Pictures of earlier questions are sent again with each new one, also to a model that the user has changed to since and
@@ -27,7 +22,6 @@ export function leaveOutEarlierPictures(turn: RunningTurn): number | null {
   turn.dialogue.rewrite(list =>
     list.map(message => (shown.includes(message) ? withoutPictures(message, noteOf) : message)),
   )
-  blindModels.add(keyOf(turn))
   return shown.flatMap(usersIn).length
 }
 
@@ -46,9 +40,9 @@ export function leaveOutOldestPictures({ dialogue }: RunningTurn): boolean {
   return old.length > 0
 }
 
-/** What the model is known to refuse isn't sent to it again. */
+/** Pictures aren't sent again to a model that is known to refuse them. */
 export function leaveOutRefusedPictures(turn: RunningTurn): void {
-  if (blindModels.has(keyOf(turn))) leaveOutEarlierPictures(turn)
+  if (refused.pictures.at(turn.request)) leaveOutEarlierPictures(turn)
 }
 
 function picturesIn({ content }: ProviderMessage): ContentPart[] {
@@ -61,7 +55,7 @@ function withoutPictures(message: ProviderMessage, noteOf: (count: number) => st
   if (message.role !== 'user' || typeof message.content === 'string') return message
   const { content } = message
   const isOurs = (part: ContentPart | undefined) => !!part?._tavrin && isPicturePart(part)
-  // What we say of our own picture stands before it.
+  // The words that we put to a picture of our own stand before it.
   const others = content.filter((part, i) => !isPicturePart(part) && !(part._tavrin && isOurs(content[i + 1])))
   const count = usersIn(message).length
   const note = count > 0 ? [textPart(noteOf(count))] : []

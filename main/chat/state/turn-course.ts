@@ -3,6 +3,7 @@ import type { ChatRequest } from '../../../shared/chat/chat'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import type { StepResult, ToolCall, ToolDeclaration } from '../../../shared/tools/tool'
+import type { RequestBody } from '../../models'
 import type { SubRun } from '../turn'
 
 /** Who starts a turn, and with what. */
@@ -27,6 +28,8 @@ export interface ModelStep {
   /** As they were sent. */
   messages: readonly ProviderMessage[]
   tools: ToolDeclaration[]
+  /** The request as its service took it, once the answer begins. */
+  sent?: RequestBody
   result: StepResult
   startedAt: number
   /** What the user has seen of the answer. Thinking that was taken for it at first has gone again. */

@@ -2,13 +2,12 @@ import { beforeEach, expect, test } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import type { ChatEvent } from '../../../shared/chat/turn-events'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import { serverWebTools } from '../../models'
-import { hiddenThinkingModels, noBlockBindingHosts, noServerToolsHosts } from '../../models/service/refusals'
+import { refused, serverWebTools } from '../../models'
 import { familyOf, startChat, textIn } from '../engine.fixture'
 import type { ToolFamily } from '../tool-family'
 
 beforeEach(() => {
-  for (const known of [hiddenThinkingModels, noBlockBindingHosts, noServerToolsHosts]) known.clear()
+  for (const { known } of Object.values(refused)) known.clear()
 })
 
 const maker = 'https://api.anthropic.com/v1'
@@ -91,7 +90,7 @@ test.each(['blockBinding', 'thinkingType', 'request'])(
     expect(first).toEqual({ type: 'adaptive', display: 'summarized', block_binding: binding })
     expect(second).toEqual(failure === 'blockBinding' ? { type: 'adaptive', display: 'summarized' } : undefined)
     await ask('#error request #say Never.', { requestId: 'broken' })
-    expect(hiddenThinkingModels.size).toBe(failure === 'blockBinding' ? 0 : 1) // it was something else
+    expect(refused.shownThinking.known.size).toBe(failure === 'blockBinding' ? 0 : 1) // it was something else
   },
 )
 
@@ -100,7 +99,7 @@ test('where an organisation has no web search, our own takes its place', async (
   const web: ToolFamily = {
     ...own,
     offer: turn =>
-      noServerToolsHosts.has(maker) ? own.offer(turn) : { tools: serverWebTools(false), run: async () => long },
+      refused.serverTools.at(turn.request) ? own.offer(turn) : { tools: serverWebTools(false), run: async () => long },
   }
   const { refusals, ask } = await chatWithClaude(maker, [web])
   const events = await ask('#error searchOff 1 #call web_search {} #then #say Found.')

@@ -82,7 +82,10 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     signal: ending.signal,
     result: step.result,
     emit: event => showAnswer(turn, step, event),
-    onConnected: () => watchdog?.connected(),
+    onConnected: sent => {
+      if (sent) step.sent = sent
+      watchdog?.connected()
+    },
     onOutput: () => {
       turn.hadOutput = true
     },

@@ -5,7 +5,7 @@ import type { ChatEvent } from '../../../shared/chat/turn-events'
 import { type ContentPart, type ProviderMessage, textPart } from '../../../shared/models/provider-messages'
 import type { ChatBody } from '../../../tests/services/model'
 import { setup as setupLocal } from '../../local'
-import { effortRefusedHosts, noCacheMarkHosts, noStreamOptionsHosts } from '../../models/service/refusals'
+import { refused } from '../../models'
 import { familyOf, startChat, textIn } from '../engine.fixture'
 import type { ToolFamily } from '../tool-family'
 
@@ -14,7 +14,7 @@ vi.hoisted(() => {
 })
 
 beforeEach(() => {
-  for (const known of [effortRefusedHosts, noCacheMarkHosts, noStreamOptionsHosts]) known.clear()
+  for (const { known } of Object.values(refused)) known.clear()
 })
 
 const noticesIn = (events: ChatEvent[]) => events.flatMap(event => (event.type === 'notice' ? event.message : []))
@@ -178,6 +178,30 @@ test('what a service refuses is left out from then on', async () => {
   expect(noticesIn(first)).toEqual([])
   await chat.ask('#say Again.')
   expect(chat.service.requests.map(({ body }) => 'stream_options' in body)).toEqual([true, false, false])
+})
+
+test.each([
+  ['openai', 400],
+  ['openai', 200],
+  ['anthropic', 400],
+  ['anthropic', 200],
+] as const)('so it is with marks for the cache, in whatever format and answer: %s %i', async (format, status) => {
+  const chat = await startChat()
+  const { settings, platform } = chat.program
+  const { fetch } = platform.net
+  settings.replace({
+    ...settings.current,
+    providers: chat.service.settings.providers.map(one => ({ ...one, format })),
+  })
+  const marked: boolean[] = []
+  platform.net.fetch = async (url, options) => {
+    marked.push(String(options?.body).includes('"cache_control":'))
+    const error = { message: 'messages.0.content.0.cache_control: Extra inputs are not permitted', code: 400 }
+    return marked.at(-1) ? Response.json({ error }, { status }) : fetch(url, options)
+  }
+  for (const _ of [1, 2])
+    expect(textIn(await chat.ask('#say Fine.', { model: 'claude-opus-4-6', think }))).toBe('Fine.')
+  expect(marked).toEqual([true, false, false])
 })
 
 test('a file that a service refuses is not sent to it again, a scan is seen page by page, and a video in stills', async () => {

@@ -3,7 +3,7 @@ import { aboutOwnNotes } from '../../../shared/model-texts/own-notes'
 import { formatCount, translate } from '../../../shared/texts/translate'
 import { toolName } from '../../../shared/tools/tool-declaration'
 import { toolFacts } from '../../../shared/tools/tool-facts'
-import { effortRefusedHosts, factsOf, hostModelKey, lastUserText, withoutReasoningEffort } from '../../models'
+import { factsOf, lastUserText } from '../../models'
 import { answeringFolders, existingFolders, log } from '../../shell'
 import { addBackgrounds, addFamilyGuidance, gatherOffers, noToolsNotice, offersServerTools } from '../calls/tool-offers'
 import { expandAttachmentParts } from '../media/attachments'
@@ -70,10 +70,8 @@ function titleOf({ ask, messages }: ChatRequest): string {
 }
 
 function chooseThinking(turn: RunningTurn): void {
-  const { think, baseURL, model } = turn.request
-  if (!think || Object.keys(think.body).length === 0) return
-  const simpler = effortRefusedHosts.has(hostModelKey(baseURL, model)) ? withoutReasoningEffort(think) : null
-  turn.think = simpler ?? think
+  const { think } = turn.request
+  if (think && Object.keys(think.body).length > 0) turn.think = think
 }
 
 /** Gives the model room in memory, and asks what it is able to do. False when it can't call tools. */

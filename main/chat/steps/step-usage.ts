@@ -4,7 +4,7 @@ import type { RequestUsage } from '../../../shared/chat/usage'
 import { estimateMessageTokens, estimateTokenParts, estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
 import type { StepResult } from '../../../shared/tools/tool'
-import { findProvider, hostModelKey, statedEfforts, thinkingSilentModels } from '../../models'
+import { findProvider, hostModelKey, refused } from '../../models'
 import { log, measureMedia } from '../../shell'
 import { rememberRefusedFiles } from '../media/refused-files'
 import { perTurn, type RunningTurn } from '../state/running-turn'
@@ -26,7 +26,7 @@ export function bookStep(turn: RunningTurn, step: ModelStep): void {
 /** A refusal may have named them. The page keeps them with the model. */
 function tellEfforts(turn: RunningTurn): void {
   const { baseURL, model, providerId } = turn.request
-  const levels = statedEfforts.get(hostModelKey(baseURL, model))
+  const levels = refused.otherEfforts.at(turn.request)
   if (!levels) return
   const known = findProvider(turn.settings.providers, providerId, baseURL)?.models.find(({ id }) => id === model)
   if (levels.join() !== known?.caps?.thinking?.levels.join()) turn.emit({ type: 'efforts_learned', levels })
@@ -101,6 +101,9 @@ function contextAfter(
     estimated: !counted?.input,
   }
 }
+
+/** Models of which the user was told that no thinking comes back. Keys by `hostModelKey`. */
+const thinkingSilentModels = new Set<string>()
 
 const thinkingIn = perTurn(() => ({ calls: 0, output: 0, seen: false }))
 

@@ -3,7 +3,7 @@ import { translate } from '../../../shared/texts/translate'
 import { modeOf } from '../../../shared/tools/leave'
 import type { ToolResult } from '../../../shared/tools/tool'
 import type { ToolOffer, ToolRun, Turn } from '../../chat'
-import { noComputerToolsetHosts, normalizeBaseUrl } from '../../models'
+import { refused } from '../../models'
 import type { Computer } from '../computer'
 import {
   computerAppsToolDefinition,
@@ -19,9 +19,7 @@ export function offerComputer(computer: Computer, turn: Turn): ToolOffer {
   const { request, signal } = turn
   const { onWindows } = computer
   const native =
-    turn.style === 'anthropic' &&
-    usesNativeComputerTool(request.model) &&
-    !noComputerToolsetHosts.has(normalizeBaseUrl(request.baseURL))
+    turn.style === 'anthropic' && usesNativeComputerTool(request.model) && !refused.computerTools.at(request)
 
   const session = computer.getComputerSession(turn.convId)
   const stop = () => turn.stop()

@@ -6,28 +6,12 @@ import type { MediaRoute } from '../../../shared/media/media-route'
 import { modelFacts } from '../../../shared/models/model-facts'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { picturePart } from '../../chat'
-import {
-  isStreamOptionsRefused,
-  newStepResult,
-  normalizeBaseUrl,
-  noStreamOptionsHosts,
-  streamChatCompletion,
-} from '../../models'
+import { newStepResult, streamChatCompletion } from '../../models'
 import type { GenInput, MediaTask } from '../services'
 import { type PictureAttempt, promptWithRatio } from './images-api'
 
 /** Asks a model that draws in its chat answers. */
-export async function pictureViaChat(making: MediaTask, route: MediaRoute, input: GenInput): Promise<PictureAttempt> {
-  try {
-    return await ask(making, route, input)
-  } catch (error) {
-    if (!isStreamOptionsRefused(error)) throw error
-    noStreamOptionsHosts.add(normalizeBaseUrl(route.provider.baseURL))
-    return ask(making, route, input)
-  }
-}
-
-async function ask(
+export async function pictureViaChat(
   { workshop, signal, sink }: MediaTask,
   route: MediaRoute,
   { prompt, params, images }: GenInput,

@@ -6,7 +6,7 @@ import {
   AnswerWriter,
   appendNoThink,
   HttpError,
-  linesOf,
+  linesOfAnswer,
   type ModelCall,
   type OllamaOptions,
   type OneAnswer,
@@ -39,7 +39,7 @@ export async function streamOllamaChat(call: ModelCall, options: OllamaOptions):
   const response = await postChat(call.fetch, options.origin, ollamaBody(call, options), { signal: call.signal })
   call.onConnected()
   const answer = new OllamaAnswer(call)
-  for await (const lines of linesOf(response, result)) {
+  for await (const lines of linesOfAnswer(response, result)) {
     for (const line of lines) {
       const json = jsonIn(line) // undefined when empty, or cut off with the connection
       if (json) answer.read(json)

@@ -5,14 +5,7 @@ import { isMediaModel, isPictureModel } from '../../../shared/models/model-kinds
 import type { AssistantMessage, ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { withThoughts } from '../messages'
 import type { ModelCall } from '../model-call'
-import type { RequestBody } from '../service/post-request'
-import {
-  hostModelKey,
-  noCacheMarkHosts,
-  normalizeBaseUrl,
-  noStreamOptionsHosts,
-  thoughtDemandingModels,
-} from '../service/refusals'
+import type { RequestBody } from '../service/request-body'
 import { waysOf } from '../service/service-ways'
 import { withPlainSchema } from './plain-schema'
 
@@ -26,20 +19,18 @@ type BodyCall = Pick<
   'request' | 'messages' | 'tools' | 'facts' | 'think' | 'forcedTool' | 'noCalls' | 'serviceFields'
 >
 
-/** The body of a streamed request, without what this service was seen to refuse. */
+/** The body of a streamed request. */
 export function chatCompletionsBody(call: BodyCall): RequestBody {
   const { request, tools, serviceFields } = call
   const { model, baseURL, preset } = request
   const ways = waysOf(baseURL)
-  const wantsThoughts = ways.wantsThoughts || thoughtDemandingModels.has(hostModelKey(baseURL, model))
-  const messages = wantsThoughts ? withThoughts(call.messages) : call.messages
-  const host = normalizeBaseUrl(baseURL)
-  const marked = isClaude(model) && !isMediaModel(model) && !noCacheMarkHosts.has(host)
+  const messages = ways.wantsThoughts ? withThoughts(call.messages) : call.messages
+  const marked = isClaude(model) && !isMediaModel(model)
   return {
     model,
     messages: publicMessages(marked ? addCacheMarks(messages) : messages),
     stream: true,
-    ...(!noStreamOptionsHosts.has(host) && { stream_options: { include_usage: true } }),
+    stream_options: { include_usage: true },
     ...(tools.length > 0 && { tools: ways.plainSchemas ? tools.map(withPlainSchema) : tools }),
     ...(tools.length > 0 && ways.asksForParallel && { parallel_tool_calls: true }),
     ...(!isMediaModel(model) && { ...answerFields(call, isLocalServer(baseURL, preset)), ...serviceFields }),

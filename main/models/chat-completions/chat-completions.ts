@@ -2,7 +2,7 @@ import { fieldsOf, jsonIn, listOf } from '../../../shared/basics/values'
 import { noteEnd } from '../answer-end'
 import type { AnsweredCall, ModelClient } from '../model-call'
 import { parseAnswer } from '../service/responses'
-import { EventReader, eventData, isEnd, keepRaw, linesOf } from '../stream/lines'
+import { EventReader, eventData, isEnd, keepRaw, linesOfAnswer } from '../stream/lines'
 import { ChatCompletionsAnswer } from './chat-completions-answer'
 import { chatCompletionsBody } from './chat-completions-body'
 import { postCompletion } from './post-completion'
@@ -12,9 +12,8 @@ import { postCompletion } from './post-completion'
  * whatever mixture of the known shapes it comes in.
  */
 export const streamChatCompletion: ModelClient = async call => {
-  const { request, fetch, signal } = call
-  const response = await postCompletion(request, chatCompletionsBody(call), { fetch, signal })
-  call.onConnected()
+  const { request, fetch, signal, onConnected } = call
+  const response = await postCompletion(request, chatCompletionsBody(call), { fetch, signal, onConnected })
   await readChatCompletion(response, call)
 }
 
@@ -45,7 +44,7 @@ async function readEvents(response: Response, call: AnsweredCall, answer: ChatCo
   let hasBegun = false
   let isOver = false
   const events = new EventReader()
-  for await (const lines of linesOf(response, result)) {
+  for await (const lines of linesOfAnswer(response, result)) {
     for (const line of lines) {
       const chunk = events.read(line)
       if (chunk !== undefined) await answer.read(chunk)

@@ -1,6 +1,7 @@
 import type { ChatRequest } from '../../../shared/chat/chat'
-import { postRequest, type RequestBody, type Sending } from '../service/post-request'
-import { hostModelKey, toolsOrThinkingModels } from '../service/refusals'
+import { postRequest, type Sending } from '../service/post-request'
+import { refused } from '../service/register'
+import type { RequestBody } from '../service/request-body'
 import { authHeaders, joinApiUrl } from '../service/service-address'
 
 /** Sends a request in the style of chat completions. */
@@ -10,7 +11,7 @@ export function postCompletion(
   sending: Sending,
 ): Promise<Response> {
   const { baseURL } = service
-  const mayNotThink = body.tools !== undefined && toolsOrThinkingModels.has(hostModelKey(baseURL, body.model))
+  const mayNotThink = body.tools !== undefined && refused.thinkingWithTools.at({ baseURL, model: body.model })
   return postRequest(
     { baseURL, url: joinApiUrl(baseURL, '/chat/completions'), headers: authHeaders(service) },
     { ...body, ...(mayNotThink && { reasoning_effort: 'none' }) },

@@ -7,21 +7,21 @@ import { newsOfBalance } from '../../account'
 import { errorIn, isRefusal } from '../chat-completions/chat-completions-answer'
 import type { OneAnswer } from '../chat-completions/one-answer'
 import type { AnsweredCall, ModelCall, ModelClient } from '../model-call'
-import { postRequest, type RequestBody, type Sending } from '../service/post-request'
+import { postRequest, type Sending } from '../service/post-request'
+import type { RequestBody } from '../service/request-body'
 import { normalizeUsage } from '../service/request-usage'
 import { parseAnswer } from '../service/responses'
 import { messagesHeaders, messagesUrl } from '../service/service-address'
 import { readEvents } from '../stream/read-events'
 import { MessagesAnswer } from './messages-answer'
 import { buildMessagesRequest, type MessagesBody, toAnthropicMessages } from './messages-request'
-import { blockBindingHeader, withThinkingWishes } from './thinking-wishes'
+import { withThinkingWishes } from './thinking-wishes'
 
 /** Talks to services in the Messages format. */
 export const streamMessages: ModelClient = async call => {
-  const { request } = call
+  const { request, fetch, signal, onConnected } = call
   const body = withThinkingWishes(buildMessagesRequest({ ...call, cache: true }), call)
-  const response = await postMessage(request, body, { fetch: call.fetch, signal: call.signal })
-  call.onConnected()
+  const response = await postMessage(request, body, { fetch, signal, onConnected })
   await readMessage(response, call, body)
 }
 
@@ -31,11 +31,7 @@ export function postMessage(
   body: RequestBody,
   sending: Sending,
 ): Promise<Response> {
-  const headers = {
-    ...messagesHeaders(baseURL, apiKey),
-    ...(fieldsOf(body.thinking).block_binding ? blockBindingHeader : {}),
-  }
-  return postRequest({ baseURL, url: messagesUrl(baseURL), headers }, body, sending)
+  return postRequest({ baseURL, url: messagesUrl(baseURL), headers: messagesHeaders(baseURL, apiKey) }, body, sending)
 }
 
 /** Reads an answer into the call's result. */

@@ -145,7 +145,7 @@ async function askModel(
   const { messages, stream = false, tools = [], think, maxTokens = 2048, cache = false } = question
   const call = unseenCall(target, messages, tools)
   const request = { ...target, maxTokens, temperature: null }
-  const sending = { fetch, timeoutMs }
+  const sending = { fetch, timeoutMs, isCheck: true } as const
   if (format === 'anthropic') {
     const body = buildMessagesRequest({ request, messages, tools, think, cache }, stream)
     await readMessage(await postMessage(target, body, sending), call, body)

@@ -3,7 +3,7 @@ import type { AssistantMessage, ContentPart, ProviderMessage } from '../../../sh
 import type { ToolDeclaration } from '../../../shared/tools/tool'
 import { nameOfUnsent, textOf } from '../messages'
 import type { ModelCall } from '../model-call'
-import type { RequestBody } from '../service/post-request'
+import type { RequestBody } from '../service/request-body'
 
 /** Puts our messages, which follow chat completions, into the items of the Responses interface. */
 

@@ -1,6 +1,7 @@
 import type { ChatRequest } from '../../../shared/chat/chat'
 import type { AnsweredCall, ModelClient } from '../model-call'
-import { postRequest, type RequestBody, type Sending } from '../service/post-request'
+import { postRequest, type Sending } from '../service/post-request'
+import type { RequestBody } from '../service/request-body'
 import { parseAnswer } from '../service/responses'
 import { authHeaders, joinApiUrl } from '../service/service-address'
 import { readEvents } from '../stream/read-events'
@@ -9,9 +10,8 @@ import { responsesBody } from './responses-request'
 
 /** Talks to services through the Responses interface, which OpenAI's models need to think beside their tools. */
 export const streamResponses: ModelClient = async call => {
-  const { request, fetch, signal } = call
-  const response = await postResponses(request, responsesBody(call), { fetch, signal })
-  call.onConnected()
+  const { request, fetch, signal, onConnected } = call
+  const response = await postResponses(request, responsesBody(call), { fetch, signal, onConnected })
   await readResponses(response, call)
 }
 

@@ -29,7 +29,7 @@ export async function withNewsOfModel<Answer>(
   }
 }
 
-/** These tell themselves which models they have. */
+/** Services that tell themselves which models they have. */
 const catalogues = [accountPresetId, kilnorPresetId]
 
 function tellNews(

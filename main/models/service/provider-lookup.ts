@@ -2,7 +2,7 @@ import { apiFormatOf } from '../../../shared/models/api-format'
 import { staysHere } from '../../../shared/models/endpoints'
 import { type ModelFacts, modelFacts } from '../../../shared/models/model-facts'
 import type { ApiFormat, ProviderEntry } from '../../../shared/models/providers'
-import { hostModelKey, nativeRefusedModels } from './refusals'
+import { refused } from './register'
 
 /** A service by its id. Requests made before a service was entered anew are known by their address. */
 export function findProvider(
@@ -26,7 +26,7 @@ export function factsOf(providers: readonly ProviderEntry[], asked: Asked): Mode
   return modelFacts(entry ?? asked.model, service)
 }
 
-/** What a request says stays on this computer. */
+/** Whether a request stays on this computer. */
 export function asksHere(providers: readonly ProviderEntry[], asked: Asked): boolean {
   const { service, entry } = askedOf(providers, asked)
   return staysHere(service, entry)
@@ -45,7 +45,7 @@ export function apiStyleOf(
 ): ApiFormat {
   const provider = findProvider(providers, providerId, baseURL)
   const own = provider?.models.find(({ id }) => id === model)?.format
-  const refused = own === 'anthropic' && nativeRefusedModels.has(hostModelKey(baseURL, model))
-  if (own && !refused) return own
+  const isRefused = own === 'anthropic' && refused.messagesFormat.at({ baseURL, model })
+  if (own && !isRefused) return own
   return apiFormatOf(provider ?? { preset: '', baseURL })
 }

@@ -1,33 +1,23 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { classifyChatError } from '../errors/classify-error'
 import { HttpError } from '../errors/http-error'
-import {
-  hostModelKey,
-  isCacheMarkRefused,
-  isComputerToolsetRefused,
-  isEndpointMissing,
-  isMediaPartsRejected,
-  isNativeShapeRefused,
-  isServerToolRefused,
-  isStreamOptionsRefused,
-  isTemperatureRefused,
-  isToolsUnsupported,
-  longestAnswerIn,
-  roomForAnswerIn,
-} from './refusals'
+import { longestAnswerIn, roomForAnswerIn } from './answer-length'
+import { isEndpointMissing, isMediaPartsRejected, isToolsUnsupported } from './refusals'
+import { refused } from './register'
 import { refusalOf } from './responses'
+import { hostModelKey } from './target'
 
 afterEach(() => vi.restoreAllMocks())
 
 const tests = {
-  isCacheMarkRefused,
-  isStreamOptionsRefused,
-  isServerToolRefused,
-  isComputerToolsetRefused,
+  isCacheMarkRefused: refused.cacheMarks.row.heard,
+  isStreamOptionsRefused: refused.streamOptions.row.heard,
+  isServerToolRefused: refused.serverTools.row.heard,
+  isComputerToolsetRefused: refused.computerTools.row.heard,
   isToolsUnsupported,
   isMediaPartsRejected,
   isEndpointMissing,
-  isNativeShapeRefused,
+  isNativeShapeRefused: refused.messagesFormat.row.heard,
 }
 
 test.each<[number, string, (keyof typeof tests)[]]>([
@@ -75,7 +65,7 @@ test.each([
   ['`temperature` is deprecated for this model.', true],
   ['temperature must be between 0 and 2', false],
 ])('"%s" speaks against any temperature: %s', (text, expected) => {
-  expect(isTemperatureRefused(new HttpError(400, text))).toBe(expected)
+  expect(refused.temperature.row.heard(new HttpError(400, text))).toBe(expected)
 })
 
 test.each([

@@ -2,6 +2,22 @@ import { randomUUID } from 'node:crypto'
 import { open, stat } from 'node:fs/promises'
 import type { RequestOptions } from '../../../desktop'
 
+/** A request in any format, with the fields that are changed when a service refuses them. */
+export interface RequestBody {
+  model: string
+  stream?: boolean
+  max_tokens?: number
+  max_completion_tokens?: number
+  max_output_tokens?: number
+  temperature?: number
+  /** In chat completions. */
+  reasoning_effort?: string
+  /** In the Responses interface, and at OpenRouter. */
+  reasoning?: { effort?: string; summary?: 'auto' }
+  thinking?: { budget_tokens?: number; display?: string; block_binding?: object }
+  [field: string]: unknown
+}
+
 /** Only this process knows it, so no message can have a file sent. */
 const key = randomUUID()
 const standIns = new RegExp(`${key}-(\\d+);`)

@@ -130,6 +130,17 @@ test('a model that has another name for the length limit refuses only once, whoe
   }
 })
 
+test('a service that names other depths of thinking each time is not asked for ever', async () => {
+  const { program, ask } = await startChat()
+  let asked = 0
+  program.platform.net.fetch = async () => {
+    const message = `Supported values are: ${asked++ % 2 ? 'low and high' : 'medium and max'}`
+    return Response.json({ error: { message } }, { status: 400 })
+  }
+  const think = { effort: 'high', body: { reasoning_effort: 'high' } } as const
+  expect((await ask('Hello', { model: 'fickle', think })).at(-1)?.type).toBe('error')
+})
+
 test('a small window that has room for the question, but not for the longest answer, is no dead end', async () => {
   const { program, ask } = await startChat()
   const asked: number[] = []

@@ -1,6 +1,6 @@
 /**
  * What some services want in another way than the rest. They say so only by refusing, so it is known from their address.
- * What a relay or a new service refuses is learnt instead, see refusals.ts.
+ * What a relay or a new service refuses is learnt instead, see register.ts.
  */
 export interface ServiceWays {
   /**

@@ -7,7 +7,7 @@ import { assertNoPage } from '../errors/http-error'
 /** Characters of an answer that are kept for the log. */
 const rawLimit = 65_536
 
-/** In characters. Pictures and whole files come in one line. */
+/** Characters in a line. Pictures and whole files come in one. */
 export const longestLine = 64 * 1024 * 1024
 
 /** Some services say that the answer is over, but hang up rudely or never. Others go on with the token counts. */
@@ -20,7 +20,7 @@ const nothing = () => ({ value: undefined })
  * The lines of an answer as they arrive, several at a time. The start of it goes into `result.raw`. Whoever reads them
  * notes the reason in `result.finish` once the answer is whole.
  */
-export async function* linesOf(
+export async function* linesOfAnswer(
   response: Response,
   result: Pick<StepResult, 'raw' | 'finish' | 'heardAt'>,
 ): AsyncGenerator<string[]> {

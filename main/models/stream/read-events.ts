@@ -1,5 +1,5 @@
 import type { AnsweredCall } from '../model-call'
-import { EventReader, keepRaw, linesOf } from './lines'
+import { EventReader, keepRaw, linesOfAnswer } from './lines'
 
 /** Reads an answer event by event. */
 interface EventAnswer {
@@ -23,7 +23,7 @@ export async function readEvents(
       answer.read(whole(text))
     } else {
       const events = new EventReader()
-      for await (const lines of linesOf(response, result)) {
+      for await (const lines of linesOfAnswer(response, result)) {
         for (const line of lines) {
           const event = events.read(line)
           if (event) answer.read(event)
