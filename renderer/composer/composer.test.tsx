@@ -368,6 +368,25 @@ test('a message taken back into the box keeps its file until its return can no l
   expect(main.callsOf('deleteAttachment')).toEqual([])
 })
 
+test('a picture in the message box is sent, though the message that it came from is taken back', async () => {
+  const att: Attachment = { id: 'f', kind: 'file', name: 'a.txt', mime: '', size: 1, file: 'aaaa.txt' }
+  const sent = { role: 'user' as const, createdAt: 0 }
+  const messages = [
+    { ...sent, id: 'm', text: 'first' },
+    newAnswerMessage('', ''),
+    { ...sent, id: 'n', text: 'look', attachments: [att] },
+  ]
+  setStoreState(() => ({ currentId: 'a', cache: { a: { ...conversation('a'), messages } } }))
+  render(<Composer empty={false} />)
+  act(() => fillComposer({ convId: 'a', text: 'look', atts: [att], replace: true })) // summarised from there on
+  type('look again')
+  await act(async () => void (await rewindTo('a', 'm', 'conversation')))
+  expect(box().value).toBe('first\nlook again')
+  await press('Enter')
+  expect(getStoreState().cache.a?.messages[0]).toMatchObject({ text: 'first\nlook again', attachments: [att] })
+  expect(main.callsOf('deleteAttachment')).toEqual([])
+})
+
 test('the list of commands fills in what is typed, and lets a whole command go', async () => {
   main.answers.cronLoop = () => ({ error: 'no' })
   main.answers.workflowSaved = () => [{ name: 'look-around', description: '', source: 'project', file: '' }]

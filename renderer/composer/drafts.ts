@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { filesSentWith } from '../../shared/chat/stored-files'
 import { foldStart } from '../content/texts/FoldedStart'
 import { getStoreState, type RendererState, setStoreState } from '../state'
 import type { PendingAttachment } from './attachments/attachments'
@@ -45,14 +46,21 @@ export function allDrafts(): [key: string, ComposerDraft][] {
 }
 
 export function changeDraft(key: string, change: (draft: ComposerDraft) => Partial<ComposerDraft>): void {
-  const draft = { ...draftOf(key), ...change(draftOf(key)) }
+  const before = draftOf(key)
+  const draft = { ...before, ...change(before) }
   const { folded, text } = foldStart(draft.text)
   if (folded) Object.assign(draft, { folded: (draft.folded ?? '') + folded, text })
   if (draft.text || draft.folded || draft.chips.length) composerDrafts.set(key, draft)
   else composerDrafts.delete(key)
   const draftWritten = composerDrafts.has(newChatKey)
   if (draftWritten !== getStoreState().draftWritten) setStoreState(() => ({ draftWritten }))
+  if (draft.chips !== before.chips) setStoreState(() => ({ draftFiles: filesInDrafts() }))
   for (const listener of listeners) listener()
+}
+
+function filesInDrafts(): string[] {
+  const chips = [...composerDrafts.values()].flatMap(draft => draft.chips)
+  return filesSentWith({ attachments: chips.flatMap(chip => (chip.status === 'ready' ? chip.att : [])) })
 }
 
 /** All that is written in a draft. */

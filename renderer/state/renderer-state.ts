@@ -54,6 +54,8 @@ export interface RendererState {
   draftNoMemory: boolean
   /** Its first message stands in the box. */
   draftWritten: boolean
+  /** Stored files that go with what is written and not sent, in any chat. */
+  draftFiles: readonly string[]
   /** Null: the default. */
   draftPower: PowerMode | null
   draftResearch: boolean
@@ -164,8 +166,6 @@ export interface Rewind {
 export interface CutMessages extends Pick<Conversation, 'messages' | 'summary' | 'folds' | 'learnedUpTo'> {
   /** The last message that stayed. */
   after: string | undefined
-  /** What the composer has let go since. An undo still needs those that were the message's. */
-  dropped?: Attachment[]
 }
 
 /** A short message over the window that goes away by itself. */
@@ -211,6 +211,7 @@ export function initialState(): RendererState {
     draftFolders: [],
     draftNoMemory: false,
     draftWritten: false,
+    draftFiles: [],
     draftPower: null,
     draftResearch: false,
     draftUltracode: false,

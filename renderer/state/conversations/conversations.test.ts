@@ -113,7 +113,7 @@ test('what an edited message has replaced comes back whole, also after a restart
   await page.rewindTo(id, messages[0]?.id ?? '', 'both')
   expect(pathsPutBack()).toEqual([['/1.ts', '/2.ts', '/3.ts']])
   await page.sendMessage('other')
-  expect(deletedFiles().toSorted()).toEqual(['2.png', '3.png'])
+  expect(deletedFiles().toSorted()).toEqual(['1.png', '2.png', '3.png'])
 })
 
 test('with a change, what came later in the same file counts as taken back', async () => {
@@ -539,11 +539,12 @@ test('once the conversation goes on, a rewind stays, and the files of what was c
   await page.rewindTo(conversation.id, idOf(conversation, 2), 'conversation')
   expect(pathsPutBack()).toEqual([])
   expect(practice.main.callsOf('noteUnsent')).toEqual([[['2.png', '3.png']]]) // no chat names them until it is undone
+  page.setStoreState(() => ({ draftFiles: ['2.png'] })) // it has gone back into the message box
   await page.sendMessage('q2 anew', [])
   await page.undoRewind()
   expect(page.getStoreState().toasts.at(-1)?.text).toMatch(/can't be undone/)
   expect(questions(conversation.id)).toEqual(['q1', 'q2 anew'])
-  expect(deletedFiles()).toEqual(['3.png']) // 2.png had gone back into the composer
+  expect(deletedFiles()).toEqual(['3.png'])
 })
 
 test('going back deletes no picture of another chat, whose address came along with a copied answer', async () => {

@@ -34,7 +34,7 @@ export async function sendMessage(
   const { id } = conversation
   cancelLearning(id)
   forgetResumableOf(id)
-  deleteUnusedAttachments(id)
+  deleteUnusedAttachments(id, attachments)
 
   const begun = command && (await command.begin(conversation, words))
   if (command && !begun) {
