@@ -1,8 +1,8 @@
-/** The digits of a bank card's number that stands in a text: it checks itself. */
+/** The digits of a bank card's number that stands in a text: it checks itself, and none begins with 0, 1 or 7. */
 export function cardNumberIn(text: string): string | undefined {
   return numbersIn(text.normalize('NFKC'))
     .map(number => number.replace(/\D/g, ''))
-    .find(passesLuhn)
+    .find(number => /^[^017]/.test(number) && passesLuhn(number))
 }
 
 function numbersIn(text: string): string[] {

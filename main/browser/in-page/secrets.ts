@@ -10,15 +10,22 @@ export const isSecret = (field: HTMLElement) =>
 
 /** It may stand in several fields, a group of its digits in each. */
 function cardNumberAt(field: HTMLElement): string | undefined {
-  const written = writtenIn(field)
-  if (!/^\d{4,6}$/.test(written)) return cardNumberIn(written)
-  const root = field.getRootNode() as Document | ShadowRoot
-  const groups = [...root.querySelectorAll<HTMLInputElement>('input[maxlength]')].map(({ value, maxLength }) =>
-    value.length === maxLength ? value : '…',
+  if (!isGroup(field)) return cardNumberIn(writtenIn(field))
+  const { FILTER_ACCEPT, FILTER_SKIP, SHOW_ELEMENT } = NodeFilter
+  const groups = document.createTreeWalker(field.getRootNode(), SHOW_ELEMENT, node =>
+    isGroup(node) ? FILTER_ACCEPT : FILTER_SKIP,
   )
-  const number = cardNumberIn(groups.join(' '))
-  return number?.includes(written) ? number : undefined
+  groups.currentNode = field
+  for (let before = 0; before < 3 && groups.previousNode(); before++);
+  const written = [groups.currentNode]
+  for (let next = groups.nextNode(); next && written.length < 7; next = groups.nextNode()) written.push(next)
+  const number = cardNumberIn(written.map(one => (one as HTMLInputElement).value).join(' '))
+  return number?.includes(writtenIn(field)) ? number : undefined
 }
+
+/** A full field for a few digits. */
+const isGroup = (node: Node) =>
+  node instanceof HTMLInputElement && node.value.length === node.maxLength && /^\d{4,6}$/.test(node.value)
 
 /** All that are written in the page now. */
 export function cardNumbers(): string[] {
