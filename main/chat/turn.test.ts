@@ -158,6 +158,20 @@ test('a tool waits for the user’s word', async () => {
   expect(await deny('In Chinese, please')).toMatch(/^declined\nThe user's message below tells what they want/)
 })
 
+test('what comes up in the middle of a call is asked, also when the user has said something since', async () => {
+  const order = async ({ approve }: ToolRun) => {
+    await chat.page.invoke('chat:steer', 'request1', 's1', 'A window seat, please')
+    const ok = await approve({ risk: 'delete', title: 'Really?', midway: true })
+    return { ok: true, text: ok ? 'ordered' : 'declined', meta: { kind: 'other' } }
+  }
+  const chat = await startChat({ families: [familyOf({ order })] })
+  const id = await chat.send('#call order {} #then #say Fine.')
+  const asked = (await chat.until(id, event => event.type === 'tool_wait')).at(-1) as ChatEvent & { id: string }
+  await chat.page.invoke('tool:approve', id, asked.id, 'allow')
+  await chat.until(id)
+  expect(chat.service.toolResults()).toEqual(['ordered'])
+})
+
 const asksToWrite = async ({ approve }: ToolRun) => {
   const allowed = await approve({ risk: 'write', title: 'Write?' })
   return { ok: allowed, text: allowed ? 'written' : 'declined', denied: !allowed, meta: { kind: 'fs' } }

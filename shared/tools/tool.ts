@@ -93,6 +93,8 @@ interface Approval {
   once?: boolean
   /** The scheduled task on whose behalf the turn runs. */
   task?: string
+  /** Asked in the middle of the call: a part of its work is done. */
+  midway?: true
 }
 
 /** Of what may be private: a file with keys, or a page of this computer or its network. */

@@ -9,8 +9,10 @@ import {
   dialogs,
   fieldRoles,
   gridCells,
+  hrefOf,
   interactiveRoles,
   isInteractive,
+  leadsAway,
   pageToWrite,
   parentOf,
   roleOf,
@@ -178,6 +180,20 @@ export function formFacts(pressed: Element): FormFacts | null {
     search: Boolean(searches && (isOneLine || !posts)),
     ...counts,
   }
+}
+
+/** That of a link, or the one that a form writes what it holds into. Empty where a press does something else. */
+export function addressBehind(pressed: HTMLElement): string {
+  if (leadsAway(pressed)) return hrefOf(pressed)
+  const { form, type } = pressed as Partial<HTMLButtonElement>
+  if (!form || !submitting.test(type ?? '')) return ''
+  const given = (name: string) => pressed.getAttribute(`form${name}`) ?? form.getAttribute(name) ?? ''
+  const action = given('action')
+  if (/^(post|dialog)$/i.test(given('method')) || !URL.canParse(action, document.baseURI)) return ''
+  const address = new URL(action, document.baseURI)
+  const fields = [...new FormData(form, pressed)].map(([name, value]) => [name, String(value)])
+  address.search = String(new URLSearchParams(fields))
+  return address.href
 }
 
 const isSearch = (form: Element) => form.matches('[role=search], :has(input[type=search])') || says(form, ...formNames)

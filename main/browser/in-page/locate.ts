@@ -1,11 +1,10 @@
-import { choiceIn, factsAround, formFacts, plainFacts, staysByEnter } from './around'
+import { addressBehind, choiceIn, factsAround, formFacts, plainFacts, staysByEnter } from './around'
 import {
   actionable,
   activeElement,
   clip,
   fieldRoles,
   gridCells,
-  hrefOf,
   interactiveRoles,
   leadsAway,
   pageToWrite,
@@ -36,9 +35,9 @@ export function locate(ref: number): ElementLocation | null {
 
 export function linksTo(address: string): number[] {
   const wanted = new URL(address)
-  const isTo = (href: string) => URL.canParse(href) && isSameStep(new URL(href), wanted)
+  const isTo = (address: string) => URL.canParse(address) && isSameStep(new URL(address), wanted)
   return numbered()
-    .filter(link => leadsAway(link) && isTo(hrefOf(link)))
+    .filter(element => isTo(addressBehind(element)))
     .map(refOf)
 }
 
@@ -152,6 +151,7 @@ function locationOf(element: HTMLElement): ElementLocation {
     tag: element.localName,
     type,
     leadsAway: leadsAway(element),
+    leadsTo: addressBehind(element),
     password: type === 'password',
     readOnly: element.matches(
       ':is(a, button, input, select, textarea, [role=combobox], [role=slider]):not(:read-write)',

@@ -6,7 +6,7 @@ export interface PageAgent {
   snapshot(budget: number): PageSnapshot
   /** Scrolls the element into view. Null when it has gone. */
   locate(ref: number): ElementLocation | null
-  /** The numbers of all links to an address. */
+  /** The numbers of all links to an address, and of the buttons that ask for it. */
   linksTo(address: string): number[]
   /**
    * After a click into it: gives it the keyboard, and selects what typing is to replace. Where the click has opened
@@ -75,6 +75,8 @@ export interface ElementLocation extends ElementPlace, PressFacts {
   type: string
   /** A link that only goes somewhere. */
   leadsAway: boolean
+  /** The address that a press asks the site for. Empty where that isn't known. */
+  leadsTo: string
   password: boolean
   /** A field, a button or a link where typed text goes nowhere. */
   readOnly: boolean

@@ -4,6 +4,7 @@ import { lookUp } from '../../../shared/basics/look-up'
 import type { BrowserQuestion, BrowserTabState } from '../../../shared/browser'
 import { within } from '../../../shared/pacing/within'
 import type { Point } from '../in-page/records'
+import type { Kind } from '../tool/submit-rules'
 import { normalizeAddress } from './address'
 import { type Answer, UserQuestions } from './user-questions'
 
@@ -45,6 +46,8 @@ export class BrowserTab {
   held = false
   /** Another one for each page that comes. */
   document = Symbol('page')
+  /** Addresses that the user has said no to, and what opening them does. */
+  readonly declined = new Map<string, Kind>()
   /** What the user answers in the panel. */
   readonly questions = new UserQuestions(() => this.changed(this.state))
   /** Of the model's call, or of the next one between two. Undefined: no turn works in the tab. */

@@ -4,6 +4,7 @@ import { asText, ellipsize } from '../../../shared/basics/values'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { costOf } from '../../../shared/tools/risky-questions'
+import type { BrowserApproval } from '../../../shared/tools/tool'
 import type { ElementLocation, ElementPlace } from '../in-page/records'
 import type { BrowserTab } from '../tabs/tab'
 import { ActionFailure, type BrowserCall } from './browser-call'
@@ -27,8 +28,8 @@ export interface Step<Place> {
   place: Place
   title: string
   asks: Submission | null
-  /** Where it is done, if not on the page. */
-  address?: string
+  /** The address that it asks the site for, as far as that is known. */
+  leadsTo?: string
 }
 
 export function pressing<Place extends ElementLocation>(
@@ -40,7 +41,7 @@ export function pressing<Place extends ElementLocation>(
   const asks = needsSubmitConfirmation(place, enter, mode, told)
   const what = ellipsize(asks?.what ?? '', 40) || translate('提交表单')
   const title = enter ? translate('在网页上提交「{0}」', what) : translate('在网页上点「{0}」', what)
-  return { place, title, asks }
+  return { place, title, asks, leadsTo: place.leadsTo }
 }
 
 /**
@@ -52,9 +53,10 @@ export async function allowed<Place extends ElementPlace | null>(
   look: () => Promise<Step<Place>>,
   done = '',
 ): Promise<Place> {
-  const { place, title, asks, address } = await look()
+  const { place, title, asks, leadsTo } = await look()
   if (!asks) return place
-  if (!(await askOnPage(call, title, place, asks, address))) {
+  if (!(await askOnPage(call, title, place, asks, place ? undefined : leadsTo))) {
+    if (leadsTo) call.tab.declined.set(leadsTo, asks.kind)
     throw new ActionFailure(`${done}the user did not allow this step.`, translate('你没有同意'), true)
   }
   const now = await look()
@@ -63,7 +65,10 @@ export async function allowed<Place extends ElementPlace | null>(
   throw new ActionFailure(`${done}the page changed while the user was asked, ${advice}.`, translate('页面变了'))
 }
 
-/** An address can do what a press does. That of a link on the page is judged as a click on it. */
+/**
+ * An address can do what a press does. That of a link on the page is judged as a click on it, and one that the user has
+ * said no to is asked about again, also from another page.
+ */
 export async function opening(call: BrowserCall, address: string): Promise<Step<ElementPlace | null>> {
   const { tab, told } = call
   const links = await askPage(tab, 'linksTo', address).catch(() => []) // a page that hangs is to be left
@@ -72,14 +77,23 @@ export async function opening(call: BrowserCall, address: string): Promise<Step<
     const click = link && pressing(call, link, false, told)
     if (click?.asks) return click
   }
-  const asks = told && told !== 'nothing' ? { kind: told, what: address, question: '' } : null
-  return { place: null, title: translate('打开 {0}', siteOf(address)), asks, address }
+  const declined = [...tab.declined].find(([before]) => asksForAll(address, before))?.[1]
+  const kind = told && told !== 'nothing' ? told : declined
+  const asks = kind ? { kind, what: address, question: '' } : null
+  return { place: null, title: translate('打开 {0}', siteOf(address)), asks, leadsTo: address }
+}
+
+/** Whether the address is the one before, perhaps with more behind its "?", such as a word that confirms it. */
+function asksForAll(address: string, before: string): boolean {
+  const [now, then] = [new URL(address), new URL(before)]
+  const isSamePage = now.origin === then.origin && now.pathname === then.pathname
+  return isSamePage && [...then.searchParams].every(([name, value]) => now.searchParams.getAll(name).includes(value))
 }
 
 /** A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. */
 export function confirmForPage(call: BrowserCall, question: string): Promise<boolean> {
   const title = translate('网页要你确认：{0}', question)
-  return askOnPage(call, title, null, { kind: costOf(question) ?? 'send' })
+  return askOnPage(call, title, null, { kind: costOf(question) ?? 'send', midway: true })
 }
 
 /** Sending and deleting can each be allowed on a site for the whole chat, a payment never. */
@@ -87,7 +101,7 @@ async function askOnPage(
   { tab, args, card, attachments, signal }: BrowserCall,
   title: string,
   place: ElementPlace | null,
-  { kind, question = '' }: Pick<Submission, 'kind'> & Partial<Submission>,
+  { kind, question = '', midway }: Pick<Submission, 'kind'> & Partial<Submission> & Pick<BrowserApproval, 'midway'>,
   address?: string,
 ): Promise<boolean> {
   const shot = place && (await browserApprovalShot(tab, place).catch(() => null)) // the question stands without it
@@ -103,6 +117,7 @@ async function askOnPage(
     ...(question && { words: question }),
     ...(purpose && { purpose }),
     ...scopes[kind](site),
+    ...(midway && { midway }),
     ...(stored && { image: attachmentUrl(stored) }),
   })
   if (stored && allowed) attachments.deleteAttachment(stored) // only a step that was declined keeps its question

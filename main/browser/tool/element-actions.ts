@@ -40,7 +40,7 @@ async function dragTo(call: BrowserCall, to: string): Promise<void> {
   const place = await allowed(call, async () => {
     const from = await findToClick(call)
     const place = await askPage(call.tab, 'placeToDrop', to)
-    if (place) return pressing(call, { ...from, ...place, role: '', from }, false, call.told)
+    if (place) return pressing(call, { ...from, ...place, role: '', leadsTo: '', from }, false, call.told)
     throw new ActionFailure(
       `there is no "${to}" on the screen beside "${from.name}": name an element's number or a title, or use ask_user.`,
       translate('页面上没有这个元素'),
@@ -185,6 +185,8 @@ export const press: Action = async call => {
 }
 
 const moves = /^(Escape|Tab|Up|Down|Left|Right|PageUp|PageDown|Home|End)$/
+
+export const onlyMoves = (args: BrowserCall['args']) => moves.test(browserKeyOf(asText(args.key)) ?? '')
 
 /**
  * In a text field, keys write, and Enter submits. Enter and the space bar press a button or a link that has the keyboard.

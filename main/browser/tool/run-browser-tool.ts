@@ -8,7 +8,7 @@ import { log } from '../../shell'
 import { type Action, ActionFailure, type BrowserCall, type BrowserToolContext, type CardFacts } from './browser-call'
 import { confirmForPage } from './confirm-submit'
 import { type BrowserAction, browserActions, effects } from './definition'
-import { click, press, refIn, select, type } from './element-actions'
+import { click, onlyMoves, press, refIn, select, type } from './element-actions'
 import { askUser, open, screenshot, scroll, travel, wait } from './page-actions'
 import { browserPageResult } from './page-result'
 
@@ -32,6 +32,10 @@ const leaves = new Set<BrowserAction>(['open', 'back', 'forward', 'ask_user'])
 
 /** On an element that `ref` names. */
 const usesNumbers = new Set<BrowserAction>(['click', 'type', 'select', 'scroll'])
+
+/** A key is for what has the keyboard: on another page that is something else, too. */
+const isForPageSeen = (action: BrowserAction, args: BrowserCall['args']) =>
+  action === 'press' ? !onlyMoves(args) : usesNumbers.has(action) && refIn(args) > 0
 
 /** What the browser calls a page that didn't come. */
 const networkFailure = /^ERR_/
@@ -93,12 +97,17 @@ async function act(call: BrowserCall, action: BrowserAction, meta: BrowserToolMe
   const { tab, args, signal, seen } = call
   const assertOpen = () => call.assertOpen(...tab.sources)
   if (!leaves.has(action)) await assertOpen() // even what fails tells of the page
-  if (usesNumbers.has(action) && refIn(args) && tab.document !== seen.before) {
+  if (isForPageSeen(action, args) && tab.document !== seen.before) {
+    const [what, summary] =
+      action === 'press'
+        ? ['the key was not meant for', translate('页面变了')]
+        : [`[${refIn(args)}] is no number of`, translate('页面上没有这个元素')]
     throw new ActionFailure(
-      `[${refIn(args)}] is no number of the page that is there now, so nothing was done: look at that page, and use its numbers in your next step.`,
-      translate('页面上没有这个元素'),
+      `${what} the page that is there now, so nothing was done: look at that page, and use its numbers in your next step.`,
+      summary,
     )
   }
+  signal.throwIfAborted() // the call may have waited for an answer to what the page had asked before
   const done = await actions[action](call)
   try {
     await assertOpen() // links and redirects lead anywhere

@@ -251,6 +251,18 @@ describe.concurrent('sending and paying', () => {
     approve.mockClear()
     expect((await act('open', { url: `${web.address}/article?delete=all` })).ok).toBe(true)
     expect(approve).not.toHaveBeenCalled()
+    for (const url of [`${web.address}/article?now=1&sure=yes`, elsewhere]) {
+      expect((await act('open', { url, does: 'nothing' })).denied).toBe(true) // the no holds on other pages, too
+    }
+  })
+
+  test('nor does the address that a button of a form asks for', async () => {
+    const { act, approve, web } = await visit(`<form action="/article"><input type="hidden" name="id" value="7">
+      <button name="do" value="cancel">Delete booking</button></form><form action="/shop/found"><input name="q"><button>Search</button>`)
+    approve.mockResolvedValue(false)
+    expect((await act('open', { url: `${web.address}/article?id=7&do=cancel` })).denied).toBe(true)
+    expect(approve.mock.lastCall?.[0]).toMatchObject({ kind: 'delete', title: '在网页上点「Delete booking」' })
+    expect((await act('open', { url: `${web.address}/shop/found?q=` })).ok).toBe(true)
   })
 
   test('nor does a choice that deletes, or a key that does so outside a text', async () => {
@@ -435,6 +447,8 @@ describe.concurrent('finding its way', () => {
     for (const ref of [2, 3]) expect((await act('type', { ref, text: 'a' }, { seen })).ok).toBe(true)
     expect((await act('click', { ref: 1 }, { seen })).text).toMatch(/\[3\] link "Glass reading lamp"/)
     expect((await act('click', { ref: 3 }, { seen })).text).toMatch(/^Error: \[3\] is no number of the page/)
+    expect((await act('press', { key: 'Tab' }, { seen })).ok).toBe(true)
+    expect((await act('press', { key: 'Enter' }, { seen })).text).toMatch(/^Error: the key was not meant for the page/)
     expect((await act('scroll', {}, { seen })).ok).toBe(true)
     expect(web.requests.join()).not.toContain('Glass')
     await act('snapshot')
@@ -544,6 +558,18 @@ describe.concurrent('pages that misbehave', () => {
     await vi.waitFor(() => expect(tab.state.url).toMatch(/never$/), 20_000)
     stop.abort()
     expect(await paying).toMatchObject({ ok: true, text: expect.stringMatching(/^Clicked \[1\] button "Pay"/) })
+  })
+
+  test('a stop while the user is asked what the page wants to know ends the call before its click', async () => {
+    const { tab, act, approve } = await visit('<button onclick="done++">Next</button><script>done = 0</script>')
+    const stop = new AbortController()
+    approve.mockImplementation(async () => {
+      stop.abort()
+      return false
+    })
+    const asked = tab.page.answers?.({ kind: 'confirm', text: 'Delete all?' }, new AbortController().signal)
+    expect((await act('click', { ref: 1 }, { signal: stop.signal })).ok).toBe(false)
+    expect([await asked, await tab.page.run('done')]).toEqual([false, 0])
   })
 
   test('one that never finishes is read as far as it has come', async () => {

@@ -109,8 +109,9 @@ async function execute(turn: RunningTurn, call: ToolCall): Promise<ToolResult> {
   try {
     const card = toolCard(turn, id)
     let isHeld = false
-    // It may have worked for a while before it asks. To let it read something does no harm.
-    const holds = ({ risk }: ApprovalRequest) => (isHeld ||= turn.isOvertaken(name) && risk !== 'read')
+    // It may have worked for a while before it asks. To let it read something does no harm, and what is half done can't wait.
+    const holds = ({ risk, midway }: ApprovalRequest) =>
+      (isHeld ||= turn.isOvertaken(name) && risk !== 'read' && !midway)
     const run: ToolRun = {
       ...card,
       approve: async request => !holds(request) && card.approve(request),

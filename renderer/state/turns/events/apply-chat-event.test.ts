@@ -129,6 +129,15 @@ const cases: [string, TurnEvent[], object][] = [
     },
   ],
   [
+    'a call that asked in its middle may have done a part of its work before the stop',
+    [
+      call('a', 'browser'),
+      { type: 'tool_wait', id: 'a', approval: { risk: 'delete', title: 'All?', midway: true } },
+      { type: 'aborted' },
+    ],
+    { parts: [{ status: 'error', meta: { error: '已停止' } }] },
+  ],
+  [
     'a stop leaves agents in the background at work, and their questions open',
     [
       ...[call('back', 'agent'), inside(call('a'), 'back'), inside(ask, 'back'), end('back')],

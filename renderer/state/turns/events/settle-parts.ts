@@ -48,14 +48,17 @@ function stopRunningGenJobs(part: GenPart, now: number): GenPart {
   return jobs === part.jobs ? part : { ...part, jobs }
 }
 
-/** Nobody has answered the question: the user hasn't refused what it asks. */
-const notRun = { status: 'denied', meta: { kind: 'held' } } as const
+/** Nobody has answered the question of a call: the user hasn't refused what it asks. */
+function unanswered(part: ToolPart): Pick<ToolPart, 'status' | 'meta'> {
+  if (part.approval?.midway) return { status: 'error', meta: stopCard(part) }
+  return { status: 'denied', meta: { kind: 'held' } }
+}
 
 function stopTool(part: ToolPart, now: number, ended: Ended): ToolPart {
   if (part.status === 'done' && ended === 'turn') return part
   const sub = part.sub && stopStreamingVariant(part.sub, now, ended)
   const stopped = sub === part.sub ? part : { ...part, sub }
-  if (part.status === 'waiting') return { ...stopped, ...notRun, endedAt: now }
+  if (part.status === 'waiting') return { ...stopped, ...unanswered(part), endedAt: now }
   if (part.status !== 'running') return stopped
   return { ...without(stopped, 'output'), status: 'error', endedAt: now, meta: stopCard(part) }
 }
@@ -96,7 +99,7 @@ export function settleQuestions(conversation: Conversation, open: readonly OpenQ
         part.sub && inside !== part.sub.parts ? { ...part, sub: { ...part.sub, parts: inside ?? [] } } : part
       if (part.status !== 'waiting') return settled
       const asked = open.find(question => question.requestId === requestId && question.callId === part.id)
-      return asked ? { ...settled, approval: asked.approval } : { ...without(settled, 'approval'), ...notRun }
+      return asked ? { ...settled, approval: asked.approval } : { ...without(settled, 'approval'), ...unanswered(part) }
     })
   const messages = withParts(conversation.messages, (parts, { status }) =>
     status === 'streaming' ? parts : settle(parts),
@@ -118,6 +121,6 @@ function interruptedPart(part: MessagePart, now: number): MessagePart {
   if (part.status === 'running') {
     return { ...without(settled, 'approval', 'output'), status: 'error', meta: stopCard(part) }
   }
-  if (part.status === 'waiting') return { ...without(settled, 'approval'), ...notRun }
+  if (part.status === 'waiting') return { ...without(settled, 'approval'), ...unanswered(part) }
   return settled
 }
