@@ -15,6 +15,9 @@ export const deleteWords = anyOf(
   /\b(delete|remove|erase|wipe|shred|discard)\b|uninstall|permanently|\b(empty|to) (the )?(trash|recycle|bin\b)|^trash$/,
   /\bformat (the |this )?(disk|drive|volume|card|partition|[a-z]:)|\bclear (all(?! filters)|.*(history|data|cookies))/,
   /factory reset|close (my |your |the )?account/,
+  // What was ordered or booked. All else that can be cancelled is only left as it was.
+  /(?<!how to )\bcancel( \w+)? (order|booking|reservation|appointment|subscription|membership)\b/,
+  /取消(订单|预[订约]|订阅)|退[订票]/,
 )
 
 /** The same and more in other languages. For what sends, each place has its own words in those two. */
