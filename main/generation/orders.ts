@@ -58,10 +58,14 @@ export async function settleMessage(
   const { attachments } = workshop
   const prompt = dropMediaMentions(gen?.prompt.trim() || lastUserText(messages))
   const params = gen?.params ?? {}
-  if (edit && route.kind === 'image' && !route.template && takesMasks(route)) {
-    const { images, ...none } = await readReferenceMedia({ images: [edit.image, edit.mask ?? []].flat() }, attachments)
-    const [picture, mask] = images // of one size, which has to stay
-    return { prompt: edit.prompt || prompt, params, ...none, images: [picture ?? []].flat(), ...(mask && { mask }) }
+  if (edit?.mask && route.kind === 'image' && !route.template && takesMasks(route)) {
+    const { image, mask, marked } = edit
+    const others = attachedMedia(sent, 1).images.filter(address => address !== image && address !== marked)
+    const { images, ...none } = await readReferenceMedia({ images: [mask, image, ...others] }, attachments)
+    const wish = { prompt: edit.prompt || prompt, params, ...none, images: images.slice(1) }
+    const order = await settleOrder(workshop, route, wish)
+    const [area, picture] = images // of one size, which has to stay
+    return picture && area ? { ...order, images: order.images.with(0, picture), mask: area } : order
   }
   const media = await readReferenceMedia(gen ?? attachedMedia(sent, 1), attachments)
   return settleOrder(workshop, route, { prompt, params, edit, ...media })

@@ -76,9 +76,10 @@ test.each<[address: string, model: string, pictures: number]>([
   [siliconFlow, 'Qwen/Qwen-Image-Edit', 1],
 ])('at %s %s sees what the user has marked', async (address, model, pictures) => {
   const making = await startGenerating({ address, models: [{ id: model }] })
-  const [image, marked] = [1, 2].map(async i => making.stored(`${i}.png`, await practicePicture(i)))
-  const edit = { image: (await image) ?? '', mask: await image, prompt: '改成白色' }
-  const sent = [edit.image, (await marked) ?? ''].map(picturePart)
+  const stored = async (i: number) => making.stored(`${i}.png`, await practicePicture(i))
+  const [image, marked] = [await stored(1), await stored(2)]
+  const edit = { image, marked, mask: image, prompt: '改成白色' }
+  const sent = [image, marked].map(picturePart)
   const content = [{ type: 'text' as const, text: '第 2 张图用红色色块标出了位置。修改要求：改成白色' }, ...sent]
   const request = { model, providerId: 'practice0001', edit, messages: [{ role: 'user' as const, content }] }
   expect((await making.ask('', request)).at(-1)).toMatchObject({ type: 'done' })

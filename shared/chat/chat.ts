@@ -139,9 +139,12 @@ export interface PdfEntry {
   pages?: number
 }
 
-/** Addresses of the picture and, when only a part may change, of its mask. */
+/** The picture that the user has marked. */
 export interface PictureEdit {
+  /** Its address. */
   image: string
+  /** The copy that shows the marks, for models that take no masks. */
+  marked: string
   mask?: string
   prompt: string
 }

@@ -39,7 +39,7 @@ const image = (api: MediaRoute['api'], template?: MediaRoute['template']): Way =
   api,
   ...(template && { template }),
 })
-const edit = { edit: { image: 'zivel-file://att/a.png', prompt: 'bluer' } }
+const edit = { edit: { image: 'zivel-file://att/a.png', marked: 'zivel-file://att/b.png', prompt: 'bluer' } }
 
 test.each<[string, string, Way, Partial<ChatRequest>, string[]]>([
   ['a picture service with its own interface', 'seedream-4', image('ark', { url: '/x' }), {}, ['template']],

@@ -237,14 +237,17 @@ test('the model looks at its picture and may redo it as often as the power mode 
   expect(making.jobs).toHaveLength(2)
 })
 
-test('a picture model as the chat model edits a marked picture', async () => {
+test('a picture model as the chat model edits a marked picture, with the others that were sent along', async () => {
   const making = await startGenerating({ models: [{ id: 'gpt-image-2' }] })
-  const image = await making.stored('a.png', await practicePicture(1))
-  const edit = { image, mask: image, prompt: 'Bluer' }
-  const events = await making.ask('', { model: 'gpt-image-2', providerId: 'practice0001', edit })
-  expect(making.jobs).toMatchObject([
-    { body: { prompt: 'Bluer', image: 'image-1.png image/png', mask: 'mask.png image/png' } },
-  ])
+  const [cat, image, mask, marked] = await Promise.all(
+    ['cat.jpg', 'a.png', 'mask.png', 'marked.png'].map(async name => making.stored(name, await practicePicture(1))),
+  )
+  if (!cat || !image || !marked) expect.unreachable()
+  const edit = { image, mask, marked, prompt: 'Put the cat here' }
+  const messages = [{ role: 'user' as const, content: [cat, image, marked].map(picturePart) }]
+  const events = await making.ask('', { model: 'gpt-image-2', providerId: 'practice0001', edit, messages })
+  const files = { 'image[]': 'image-1.png image/png, image-2.jpg image/png', mask: 'mask.png image/png' }
+  expect(making.jobs).toMatchObject([{ body: { prompt: 'Put the cat here', ...files } }])
   expect(textIn(events)).toMatch(/^\s*!\[图片\]\(zivel-file:\/\/att\/\w+\.png\)\s*$/)
 })
 

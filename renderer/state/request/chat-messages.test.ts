@@ -302,20 +302,21 @@ test('who asks whether a text is too long gets a count, not a guess', () => {
 test('text of documents goes before the words, files behind them, the marked picture last', () => {
   const attachments = [
     file('file', 'notes.txt', { text: 'long\ntext', truncated: true }),
-    file('image', 'marked.png', { edit: 'marked' }),
+    file('image', 'cat.png'),
     file('image', 'source.png', { edit: 'source' }),
+    file('image', 'marked.png', { edit: 'marked' }),
+    file('image', 'dog.png'),
     file('audio', 'song.ogg'),
     file('file', 'old.doc'),
   ]
   const content = build([sent('', attachments)]).said[0] as ContentPart[]
   expect(content[0]).toMatchObject({
     text: expect.stringMatching(
-      /^<file name="notes.txt">\nlong\ntext\n\[.+offset=2\]\n<\/file>\n\n这是一个图片编辑请求.*按标记修改$/s,
+      /^<file name="notes.txt">\nlong\ntext\n\[.+offset=2\]\n<\/file>\n\n这是一个图片编辑请求：第 2 张图是原图，第 4 张图在原图上.*按标记修改$/s,
     ),
   })
   expect(content.slice(1)).toMatchObject([
-    { image_url: { url: 'zivel-file://att/source.png' } },
-    { image_url: { url: 'zivel-file://att/marked.png' } },
+    ...['cat', 'source', 'dog', 'marked'].map(name => ({ image_url: { url: `zivel-file://att/${name}.png` } })),
     { input_audio: { format: 'ogg' } },
     { file: { filename: 'old.doc' } },
   ])

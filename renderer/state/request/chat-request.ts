@@ -1,6 +1,7 @@
 import { firstCharacters } from '../../../shared/basics/values'
 import type { ChatRequest, DirectGeneration, EarlierPart, PictureEdit } from '../../../shared/chat/chat'
 import {
+  type Attachment,
   activeVariant,
   attachmentUrl,
   type Conversation,
@@ -187,11 +188,15 @@ function earlierPart(messages: Message[]): EarlierPart | undefined {
   return upTo === undefined ? upTo : { upTo, files: [...new Set(files)].slice(-30) }
 }
 
+/** A model takes the mask of one picture. Of several, the copies that show the marks have to tell. */
 function pictureEdit({ text, attachments = [] }: SentMessage): PictureEdit | undefined {
-  const source = attachments.find(({ edit, file }) => edit === 'source' && file)
-  if (!source?.file) return undefined
-  const { file, mask } = source
-  return { image: attachmentUrl(file), ...(mask && { mask: attachmentUrl(mask) }), prompt: text }
+  const storedAs = (sort: Attachment['edit']) =>
+    attachments.flatMap(({ edit, file, mask }) => (edit === sort && file ? { url: attachmentUrl(file), mask } : []))
+  const [source, second] = storedAs('source')
+  const [marked] = storedAs('marked')
+  if (!source || !marked || second) return undefined
+  const { url: image, mask } = source
+  return { image, marked: marked.url, ...(mask && { mask: attachmentUrl(mask) }), prompt: text }
 }
 
 function attachmentNames({ attachments = [] }: SentMessage): string {

@@ -13,11 +13,11 @@ export function userMessageContent(
   { text, attachments = [] }: SentMessage,
   flags: Pick<TurnFlags, 'vision' | 'wholeVideo'>,
 ): string | ContentPart[] {
-  const written = [...attachments.filter(hasText).map(fileBlock), markedEdit(text, attachments)].join('\n\n')
   const stored = attachments.filter((one): one is StoredFile => Boolean(one.file) && !hasText(one))
-  if (stored.length === 0) return written
   const of = (kind: Attachment['kind']) => stored.filter(one => one.kind === kind)
   const pictures = of('image').sort((one, other) => Number(one.edit === 'marked') - Number(other.edit === 'marked'))
+  const written = [...attachments.filter(hasText).map(fileBlock), markedEdit(text, pictures)].join('\n\n')
+  if (stored.length === 0) return written
   return [
     { type: 'text', text: written || translate(requests.find(([kind]) => of(kind).length)?.[1] ?? '请看附件。') },
     ...pictures.map(picturePart),
@@ -46,14 +46,28 @@ function fileBlock({ name, text = '', truncated }: Attachment): string {
 const wayOn = (text: string) =>
   translate('[太长，这里只到第 {0} 行。用 read_file 接着读：path 写文件名，offset={0}]', text.split('\n').length)
 
-/** The picture with the marks goes along with the original, so the model has to be told which is which. */
-function markedEdit(text: string, attachments: Attachment[]): string {
-  if (!attachments.some(({ edit }) => edit === 'marked')) return text
-  return (
-    translate('这是一个图片编辑请求：第 1 张图是原图，第 2 张图在原图上用红色半透明色块标出了需要修改的位置。') +
-    translate('请只修改标记的区域，其余部分保持原样，输出修改后的完整图片（成品中不要出现红色标记）。修改要求：') +
-    (text || translate('按标记修改'))
-  )
+/** A picture with marks goes along with its original, maybe among others, so the model has to be told which is which. */
+function markedEdit(text: string, pictures: Attachment[]): string {
+  const marked = pictures.filter(({ edit }) => edit === 'marked')
+  if (marked.length === 0) return text
+  const originals = pictures.filter(({ edit }) => edit === 'source')
+  const placeOf = (picture: Attachment) => pictures.indexOf(picture) + 1
+  const places = originals.flatMap((original, i) => {
+    const copy = marked[i]
+    return copy
+      ? translate(
+          '第 {0} 张图是原图，第 {1} 张图在原图上用红色半透明色块标出了需要修改的位置。',
+          placeOf(original),
+          placeOf(copy),
+        )
+      : []
+  })
+  return [
+    translate('这是一个图片编辑请求：'),
+    ...places,
+    translate('请只修改标记的区域，其余部分保持原样，输出修改后的完整图片（成品中不要出现红色标记）。修改要求：'),
+    text || translate('按标记修改'),
+  ].join('')
 }
 
 function picturePart({ file, pages }: StoredFile): ContentPart {
