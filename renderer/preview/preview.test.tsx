@@ -101,7 +101,7 @@ test('a file that nobody can show opens in the program that the system has for i
   open(file('a.bin'))
   fireEvent.click(await screen.findByText('用系统程序打开'))
   await waitFor(() => expect(getStoreState().toasts.at(-1)?.text).toBe('没有找到可以打开这个文件的程序'))
-  expect(main.callsOf('openFile')).toEqual([['/desk/a.bin']])
+  expect(main.callsOf('openFile')).toEqual([['/desk/a.bin', 'a.bin']])
   main.answers.openFile = () => Promise.reject(new Error('文件已不在了'))
   fireEvent.click(screen.getByText('用系统程序打开'))
   await waitFor(() => expect(getStoreState().toasts.at(-1)?.text).toBe('文件已不在了'))
