@@ -35,7 +35,7 @@ function openAreas(program: Program) {
   const tabs = browser.setup(program, pages.nearby)
   capture.setup(program)
   const desk = computer.setup(program)
-  const schedules = schedule.setup(program)
+  const schedules = schedule.setup(program, team)
   const servers = mcp.setup(program)
   updates.setup(program)
   const turnSkills = skills.setup(program, slides.offersSlides)

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { attachmentUrl } from '../../shared/chat/conversation'
 import type { ChatEvent } from '../../shared/chat/turn-events'
 import { type ContentPart, textPart } from '../../shared/models/provider-messages'
-import { type Chat, familyOf, startChat, textIn } from './engine.fixture'
+import { type Chat, familyOf, idleAreas, startChat, textIn } from './engine.fixture'
 import type { ToolRun } from './tool-family'
 import type { Turn } from './turn'
 
@@ -21,6 +21,11 @@ test('an answer streams in, with its thinking, and is booked', async () => {
   expect(chat.program.usage.get().tasks.at(-1)?.title).toBe('后台任务的消息')
   await chat.ask('#say Hello.', { ask: 'In private', incognito: true })
   expect(chat.program.usage.get().tasks.at(-1)).toMatchObject({ title: '', steps: 1 })
+})
+
+test('the end of an answer tells whether its background work has still to bring results', async () => {
+  const chat = await startChat({ notes: { ...idleAreas.notes, areExpected: () => true } })
+  expect((await chat.ask('#say I have begun.')).at(-1)).toMatchObject({ type: 'done', awaits: true })
 })
 
 test('tools run until the model answers, which reads their results', async () => {

@@ -8,6 +8,7 @@ import { describeFireTime } from '../../shared/cron/describe'
 import { isMediaModel } from '../../shared/models/model-kinds'
 import type { TaskRunStatus } from '../../shared/schedule'
 import { translate } from '../../shared/texts/translate'
+import type { Agents } from '../agents'
 import type { RequestWatcher } from '../chat'
 import { answerRequests, isInsideFolders, log, type Program, tellPage, tellUser } from '../shell'
 import { CronStore } from './crons/cron-store'
@@ -24,7 +25,7 @@ export interface Schedules {
 }
 
 /** The main process keeps the time, the window's page does the work. What is due waits until that page is ready. */
-export function setup(program: Program): Schedules {
+export function setup(program: Program, { registry }: Pick<Agents, 'registry'>): Schedules {
   const { platform, dataDir, work, conversations, checkpoints } = program
   let clockShift = 0
   let readyPage: Page | null = null
@@ -55,6 +56,7 @@ export function setup(program: Program): Schedules {
     crons.removeConv(convId)
     tasks.dropRunOf(convId)
   })
+  for (const ended of [registry.stopped, registry.abandoned]) ended.on(convId => tasks.dropRunOf(convId))
 
   let ticks = 0
   const tick = () => {

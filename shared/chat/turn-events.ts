@@ -67,7 +67,8 @@ export type TurnEvent =
   | GenStartEvent
   | GenJobEvent
   | ({ type: 'error' } & ChatErrorInfo)
-  | { type: 'done' }
+  /** `awaits`: agents or a workflow of it go on, and the conversation takes up their results. */
+  | { type: 'done'; awaits?: true }
   | { type: 'aborted' }
 
 /** The answer's one status line; each replaces the one before. */

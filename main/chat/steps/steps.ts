@@ -39,7 +39,8 @@ export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
     engine.turns.ended(turn)
   })
   turn.dialogue.replace([]) // what goes on in the background holds the turn, and would hold its pictures
-  turn.emit(end)
+  const awaits = end.type === 'done' && !turn.sub && engine.notes.areExpected(turn.convId)
+  turn.emit(awaits ? { ...end, awaits } : end)
 }
 
 async function work(engine: Engine, turn: RunningTurn): Promise<TurnEnd> {

@@ -122,7 +122,7 @@ export class ScheduledTaskStore implements TaskConsents {
     this.stopRuns(run => !run.convId)
   }
 
-  /** The conversation was deleted: no page will tell how its run ended. */
+  /** The conversation was deleted, or the user has ended the work for which its run went on: no page will tell of its end. */
   dropRunOf(convId: string): void {
     this.stopRuns(run => run.convId === convId)
   }

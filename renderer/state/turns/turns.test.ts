@@ -510,7 +510,7 @@ test('a scheduled task goes to a model that makes pictures only where the user g
   expect(practice.main.callsOf('scheduleRan')).toMatchObject([[{ status: 'failed' }]])
 })
 
-test('the list tells how the last answer of a run ended, until the user writes in its chat', async () => {
+test('the list and the notices tell how the last answer of a run ended, until the user writes in its chat', async () => {
   const page = await loadPage()
   const task = { id: 'task', name: 'Daily', prompt: 'Tidy up' } as ScheduledTask
   const last = () => requests().at(-1) as ChatRequest
@@ -521,8 +521,15 @@ test('the list tells how the last answer of a run ended, until the user writes i
   await pass()
   const { convId = '', target } = last()
   await page.openConversation(convId)
-  for (const end of [{ type: 'error', kind: 'server', message: 'Down', detail: '' }, done] as TurnEvent[]) {
-    tell(last(), end)
+  const ends: TurnEvent[][] = [
+    [{ type: 'error', kind: 'server', message: 'Down', detail: '' }],
+    [{ type: 'notice', message: 'Too long', cut: true }, done],
+    [{ type: 'capped', steps: 60 }, done],
+    [{ type: 'done', awaits: true }], // its workflow goes on
+    [done],
+  ]
+  for (const end of ends) {
+    tell(last(), ...end)
     await pass()
     page.regenerateReply(target?.msgId ?? '')
     await pass()
@@ -532,7 +539,11 @@ test('the list tells how the last answer of a run ended, until the user writes i
   tell(last(), done)
   await pass()
   const told = practice.main.callsOf('scheduleRan').flat() as { status: string }[]
-  expect(told.map(({ status }) => status)).toEqual(['running', 'failed', 'done', 'done'])
+  const statuses = ['running', 'failed', 'stopped', 'stopped', 'running', 'done', 'done']
+  expect(told.map(({ status }) => status)).toEqual(statuses)
+  const titles = practice.main.callsOf('notify').map(([note]) => (note as { title: string }).title.split(' · ')[0])
+  const outcomes = ['Something went wrong', 'Not finished', 'Not finished', 'Still at work', 'Done', 'Done', 'Done']
+  expect(titles).toEqual(['Scheduled task started', ...outcomes])
 })
 
 test('a scheduled task also runs where the chat of its last run can no longer be read', async () => {

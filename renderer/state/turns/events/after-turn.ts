@@ -10,6 +10,7 @@ import { dropReplacedCrons } from '../schedules/schedules'
 import { sendMessage } from '../start/send-message'
 import { runDueCron } from '../start/unasked-turns'
 import type { EndedTurn } from './end-turn'
+import { outcomeOf } from './outcome'
 
 /** Does what has waited for the end of a turn. */
 export function afterTurn({ event, target, unread }: EndedTurn): void {
@@ -24,7 +25,7 @@ export function afterTurn({ event, target, unread }: EndedTurn): void {
   if (sends) void sendMessage(unread, [], convId, { saidInto: target }).then(sent => sent || giveBack())
   else if (unread) giveBack()
   dropReplacedCrons(target)
-  void reportScheduledRun(convId, event.type)
+  void reportScheduledRun(convId, outcomeOf(event, target))
   // A breath in between, for the user who wants to say something first.
   if (!sends) setTimeout(() => void runDueCron(convId), 400)
 }

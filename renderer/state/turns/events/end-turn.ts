@@ -1,12 +1,10 @@
 import type { ReplyTarget } from '../../../../shared/chat/reply-target'
-import type { ChatEvent } from '../../../../shared/chat/turn-events'
 import { createEmitter } from '../../buses'
 import { without } from '../../records'
 import { getStoreState, setStoreState } from '../../renderer-store'
 import { effortRequests, liveRequests, requestModels } from './live-requests'
 import { notifyTurnEnd } from './notify-turn'
-
-type EndEvent = Extract<ChatEvent, { type: 'done' | 'error' | 'aborted' }>
+import type { EndEvent } from './outcome'
 
 export function isTerminalEvent<Event extends { type: string }>(
   event: Event,

@@ -3,6 +3,7 @@ import type { DesktopNote } from '../../../../shared/channels/application'
 import type { Message } from '../../../../shared/chat/conversation'
 import type { ReplyTarget } from '../../../../shared/chat/reply-target'
 import type { ChatEvent, ResumedEvent, TurnEvent } from '../../../../shared/chat/turn-events'
+import type { TaskRunStatus } from '../../../../shared/schedule'
 import { plainPreview } from '../../../../shared/texts/plain-preview'
 import { translate } from '../../../../shared/texts/translate'
 import type { BrowserToolMeta } from '../../../../shared/tools/tool-cards'
@@ -12,6 +13,7 @@ import { ipcClient } from '../../ipc'
 import { getStoreState } from '../../renderer-store'
 import { answerText } from '../../request/answer-text'
 import { showToast } from '../../toasts'
+import { outcomeOf } from './outcome'
 
 /** A call that can't go on without the user: it needs their word, or their hand in the browser. */
 export function notifyWaiting(target: ReplyTarget, event: TurnEvent | ResumedEvent): void {
@@ -33,6 +35,13 @@ export function notifyApproval({ convId }: Pick<ReplyTarget, 'convId'>, { title 
 /** A quick answer is only worth a notice when nobody could see it. */
 const longTurnMs = 15_000
 
+const titles: Record<TaskRunStatus, (chat: string) => string> = {
+  done: chat => translate('做完了 · {0}', chat),
+  running: chat => translate('还在后台做 · {0}', chat),
+  stopped: chat => translate('没做完 · {0}', chat),
+  failed: chat => translate('出错了 · {0}', chat),
+}
+
 export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { type: 'done' | 'error' }>): void {
   const { convId, msgId } = target
   const conversation = getStoreState().cache[convId]
@@ -43,13 +52,15 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
   // A monitor may report every minute.
   if (news.length && news.every(({ task, kind }) => task === 'monitor' && kind === 'event')) return
   const timer = before?.role === 'user' ? before.scheduled : undefined
-  const failed = event.type === 'error'
+  const outcome = outcomeOf(event, target)
   const said = plainPreview(answerText(variant), news.length ? 100 : 140)
   const labels = news.map(({ label }) => label).join(translate('、'))
-  const result = news.length ? `${labels} · ${said || translate('有结果了')}` : said || translate('做完了')
+  const result = news.length
+    ? `${labels} · ${said || translate('有结果了')}`
+    : said || (outcome === 'done' ? translate('做完了') : '')
   const note = {
-    title: failed ? translate('出错了 · {0}', conversation.title) : translate('做完了 · {0}', conversation.title),
-    body: failed ? failureText(event.message, before) : result,
+    title: titles[outcome](conversation.title),
+    body: event.type === 'error' ? failureText(event.message, before) : result,
     convId,
   }
   if (timer?.kind === 'cron' || timer?.kind === 'task') notifyEverywhere(note)

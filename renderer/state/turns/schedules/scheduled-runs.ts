@@ -1,6 +1,6 @@
 /** The run of a scheduled task that a conversation stands for. This page may have been loaded since it began. */
 import type { Conversation, Message, SentMessage } from '../../../../shared/chat/conversation'
-import type { ScheduleRunReport } from '../../../../shared/schedule'
+import type { ScheduleRunReport, TaskRunStatus } from '../../../../shared/schedule'
 import { narrowest, type Terms, termsOfTask } from '../../../../shared/tools/leave'
 import { ipcClient } from '../../ipc'
 import { getStoreState } from '../../renderer-store'
@@ -9,14 +9,12 @@ export function reportRun(report: ScheduleRunReport): void {
   ipcClient.scheduleRan(report).catch(() => {}) // the task's history then shows the run as it was
 }
 
-const runStatus = { done: 'done', aborted: 'stopped', error: 'failed' } as const
-
 /** A run has ended as its last answer has, also one that is asked for anew, until the user writes in its conversation. */
-export async function reportScheduledRun(convId: string, end: keyof typeof runStatus): Promise<void> {
+export async function reportScheduledRun(convId: string, status: TaskRunStatus): Promise<void> {
   const isTheirs = hasOwnWords(getStoreState().cache[convId]?.messages ?? [])
   const { task, run } = await runOf(convId)
   if (!task || !run || (isTheirs && run.status !== 'running')) return
-  reportRun({ taskId: task.id, at: run.at, convId, status: runStatus[end] })
+  reportRun({ taskId: task.id, at: run.at, convId, status })
 }
 
 function hasOwnWords(messages: readonly Message[]): boolean {
