@@ -106,8 +106,8 @@ export function setup(program: Program, { registry }: Pick<Agents, 'registry'>):
       if (convId) crons.turnStarted(convId, requestId, cronId)
       if (isMediaModel(model)) crons.roundOver(requestId) // it is paid for, and leaves no trace
     },
-    ended({ convId, requestId }) {
-      if (convId && !quitting) crons.turnEnded(convId, requestId)
+    ended({ convId, requestId }, failure) {
+      if (convId && !quitting) crons.turnEnded(convId, requestId, failure === 'network' || failure === 'server')
     },
   }
   return { crons, tasks, watcher, now }

@@ -1,6 +1,6 @@
 import type { Page } from '../../../desktop'
 import type { ChatRequest } from '../../../shared/chat/chat'
-import type { TurnEvent } from '../../../shared/chat/turn-events'
+import type { ChatErrorKind, TurnEvent } from '../../../shared/chat/turn-events'
 import { isThisComputer } from '../../../shared/models/endpoints'
 import { isMediaModel } from '../../../shared/models/model-kinds'
 import { translate } from '../../../shared/texts/translate'
@@ -13,7 +13,8 @@ import { causeOf } from './cause'
 /** For areas that do something whenever a chat request starts or ends, however it ends. */
 export interface RequestWatcher {
   started?(request: ChatRequest): void
-  ended?(request: ChatRequest): void
+  /** `failure`: the model has given no answer. */
+  ended?(request: ChatRequest, failure?: ChatErrorKind): void
   /** No turn works for the conversation any more, neither a main one nor an agent's. May come more than once. */
   quiet?(convId: string): void
   /** The user is asked something there. `answer` never fails. */
@@ -70,8 +71,10 @@ export class ChatRequests {
   private async run(page: Page, request: ChatRequest, signal: AbortSignal, emit: (event: TurnEvent) => void) {
     const { engine } = this
     const loading = engine.local.watchLoad(request, emit)
+    let failure: ChatErrorKind | undefined
     const emitAnswer = (event: TurnEvent) => {
       if (endOfLoading.has(event.type)) loading?.stop()
+      if (event.type === 'error') failure = event.kind
       emit(event)
     }
     try {
@@ -93,15 +96,15 @@ export class ChatRequests {
       emit({ type: 'error', ...classifyChatError(error, { model }) })
     } finally {
       loading?.stop()
-      this.end(request)
+      this.end(request, failure)
     }
   }
 
-  private end(request: ChatRequest): void {
+  private end(request: ChatRequest, failure?: ChatErrorKind): void {
     const { requestId } = request
     this.running.delete(requestId)
     this.engine.steering.close(requestId)
-    this.tellWatchers(watcher => watcher.ended?.(request))
+    this.tellWatchers(watcher => watcher.ended?.(request, failure))
     this.engine.local.keepLoaded(request)
   }
 

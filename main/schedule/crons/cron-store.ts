@@ -241,12 +241,16 @@ export class CronStore {
     this.turnEnded(convId, 'none')
   }
 
-  /** A round that asked for no next one gets one more; when that asks for none either, the loop is over. */
-  turnEnded(convId: string, requestId: string): void {
+  /**
+   * A round that asked for no next one gets one more; when that asks for none either, the loop is over. While no model can
+   * be reached, nobody could ask: the loop outlives a night without a network.
+   */
+  turnEnded(convId: string, requestId: string, isUnreached = false): void {
     this.roundOver(requestId)
     const running = this.loops.get(convId)
     if (running?.round !== 'begun') return
-    if (running.lastFallback) {
+    const isOld = this.hooks.now() - running.loop.startedAt > recurringCronLifetime
+    if (running.lastFallback && (!isUnreached || isOld)) {
       this.stopLoop(convId)
       log(`cron: loop in ${convId} ended (no next iteration asked for)`)
       return

@@ -147,6 +147,23 @@ test('a conversation holds fifty, and takes them with it', () => {
   expect(s.crons.list()).toEqual([other])
 })
 
+test('a loop outlives a night without a network, though not for ever', () => {
+  const s = practiceSchedules()
+  const round = (isUnreached: boolean) => {
+    s.goTo(s.time + 1_200_000)
+    begin(s)
+    s.crons.turnEnded('c', 'turn', isUnreached)
+  }
+  s.crons.startLoop('c', 'watch the build', '')
+  for (let i = 0; i < 30; i++) round(true)
+  expect(s.crons.list('c')).toHaveLength(1)
+  round(false) // it asks for no next one
+  expect(s.crons.loopOf('c')).toBeNull()
+  s.crons.startLoop('c', 'watch the build', '')
+  for (let i = 0; i < 8 * 72; i++) round(true)
+  expect(s.crons.loopOf('c')).toBeNull()
+})
+
 test('a loop whose message was changed asks the new words, at an interval or at its own pace', () => {
   const s = practiceSchedules()
   const { id } = made(s.crons.create('c', { cron: '*/5 * * * *', prompt: 'old', kind: 'loop' }))
