@@ -15,6 +15,7 @@ export {
   isOffline,
   isOverMinute,
   isTransientError,
+  isUnreached,
   retryWaits,
   technicalReason,
 } from './errors/provider-errors'

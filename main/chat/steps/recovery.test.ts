@@ -129,14 +129,16 @@ test('a scheduled task goes on trying for longer, also while the computer is off
   expect(textIn(await chat.ask('#error busy 9 #say Good morning.', { taskId }))).toBe('Good morning.')
   const { net } = chat.program.platform
   const { fetch } = net
-  const goOffline = (tries: number) => {
+  const goOffline = (tries: number, failure = 'ERR_NAME_NOT_RESOLVED') => {
     net.fetch = async (...request) => {
-      if (tries-- > 0) throw new Error('ERR_NAME_NOT_RESOLVED')
+      if (tries-- > 0) throw new Error(failure)
       return fetch(...request)
     }
   }
   goOffline(9)
   expect(textIn(await chat.ask('#say Here again.', { taskId }))).toBe('Here again.')
+  goOffline(9, 'ERR_PROXY_CONNECTION_FAILED') // it starts after the computer has woken up
+  expect(textIn(await chat.ask('#say Here, too.', { taskId }))).toBe('Here, too.')
   goOffline(1)
   expect(await chat.ask('#say Hello.')).toMatchObject([{ type: 'error', kind: 'network' }])
 })

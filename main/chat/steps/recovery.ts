@@ -30,6 +30,7 @@ import {
   isToolsDemanded,
   isToolsUnsupported,
   isTransientError,
+  isUnreached,
   learnRefusal,
   modelLabelOf,
   normalizeBaseUrl,
@@ -201,7 +202,8 @@ const waysOut: WayOut[] = [
   async function passingFailure(turn, step, error) {
     const { taskId } = turn.request
     const { emitted } = step.result
-    const isCutOff = isOffline(error) && Boolean(taskId || turn.sub || turn.step > 0) // else the user is still there
+    // Without a task, in the first step, the user is still there.
+    const isCutOff = taskId ? isUnreached(error) : isOffline(error) && Boolean(turn.sub || turn.step > 0)
     // The service was at work, and each try may be charged.
     const isPaid = emitted || (isBrokenOff(error) && !(error instanceof HttpError && error.status === 502))
     const isPatient = isCutOff || (taskId && !isPaid)

@@ -101,6 +101,11 @@ export function isOffline(error: unknown): boolean {
   return /ERR_(NAME_NOT_RESOLVED|INTERNET_DISCONNECTED|ADDRESS_UNREACHABLE)/.test(errorMessage(error))
 }
 
+/** The same, or nobody answers there yet: when a computer wakes up, its proxy or a server may still be starting. */
+export function isUnreached(error: unknown): boolean {
+  return isOffline(error) || /ERR_(PROXY_CONNECTION_FAILED|CONNECTION_REFUSED)/.test(errorMessage(error))
+}
+
 /**
  * The service, or what stands before it, broke off while it was at work. It may have made what was asked for, and charge
  * for it.
