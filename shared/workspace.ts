@@ -86,7 +86,7 @@ export interface RewindEntry {
   unlisted?: true
   /** A move that isn't taken back. Earlier changes are, where the file lies since. */
   stays?: true
-  /** An edit that the user has taken back by itself. It is not to come back with an older copy. */
+  /** When the user took it back. With an older copy, an edit is not to come back. */
   undoneAt?: number
 }
 
@@ -136,9 +136,8 @@ export interface CommandMeta {
   description?: string
   /** The files that its line has overwritten, each with the copy taken before, or moved. In older chats also what was made. */
   changes?: RewindEntry[]
-  /** Set by the page once the user took these changes back. */
+  /** Set by the page once the user took all of these changes back. */
   undone?: boolean
-  undoneAt?: number
   /** Null: killed or never started; absent while it runs. */
   exitCode?: number | null
   /** The end of the output, without terminal escapes. */

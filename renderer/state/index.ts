@@ -14,7 +14,6 @@ export { undoCall } from './conversations/put-back'
 export { dropAttachments, rewindTo, undoRewind } from './conversations/rewind'
 export {
   markCardOfMemoryChange,
-  markFileChangeUndone,
   markMemoryChangeUndone,
   patchVideoMeta,
   refreshMemoryView,

@@ -158,7 +158,7 @@ export interface Rewind {
   note: string
   /** What it did to files. */
   opposite: RewindEntry[]
-  /** Calls marked as undone, by their keys. */
+  /** Changes marked as undone, as `changeKey`. */
   marked: ReadonlySet<string>
   cut?: CutMessages
 }

@@ -124,7 +124,8 @@ test('with a change, what came later in the same file counts as taken back', asy
   editFile('/1.ts')
   await pass(10)
   const [first] = edits(page)
-  if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', whole: new Set(['/1.ts']) })
+  isPutBack({ done: [{ path: '/1.ts', replaced: 'last version' }] })
+  if (first) await page.undoCall(id, first)
   expect(edits(page).map(isUndone)).toEqual([true, false, true])
   expect(edits(page).at(-1)?.meta).toHaveProperty('replaced', 'last version')
   const keys = edits(page).flatMap(call => (isUndone(call) ? callKey(call) : []))
@@ -150,11 +151,7 @@ test('an edit is taken back where its file lies now, though it was moved since, 
     { op: 'edit', path: '/new/1.ts' },
   ]
   for (const change of changes) {
-    await page.sendMessage('go on')
-    await pass(10)
-    const start = { type: 'tool_start', id: 'call', name: 'tool', args: '' } as const
-    answer(start, { type: 'tool_end', id: 'call', ok: true, meta: { kind: 'fs', at: Date.now(), ...change } })
-    await pass(10)
+    await work(page, change)
   }
   const { id, messages } = opened(page)
   const [first, move] = edits(page)
@@ -184,14 +181,8 @@ test('an Undo waits while another file lies where its own belongs, and follows n
   for (const meta of [
     { kind: 'fs', op: 'edit', path: '/b.txt' },
     { kind: 'cmd', command: 'mv a.txt b.txt', cwd: '/', changes: replacing },
-  ]) {
-    await page.sendMessage('go on')
-    await pass(10)
-    const changes = 'changes' in meta && { changes: replacing.map(change => ({ ...change, at: Date.now() })) }
-    const start = { type: 'tool_start', id: 'call', name: 'tool', args: '' } as const
-    answer(start, { type: 'tool_end', id: 'call', ok: true, meta: { ...meta, at: Date.now(), ...changes } })
-    await pass(10)
-  }
+  ])
+    await work(page, meta)
   const [edit, command] = edits(page)
   if (!edit || !command) throw new Error('No cards')
   isPutBack()
@@ -201,6 +192,47 @@ test('an Undo waits while another file lies where its own belongs, and follows n
   for (const call of [command, edit]) await page.undoCall(id, call)
   expect(callsOfPutBack().at(-1)?.[0]).toMatchObject([{ op: 'edit', path: '/b.txt' }])
   expect(callsOfPutBack().at(-1)?.[0]?.[0]).not.toHaveProperty('real')
+})
+
+test.each<[string, object, object]>([
+  ['its folder was deleted', { op: 'edit', path: '/d/1.ts' }, { op: 'delete', path: '/d' }],
+  [
+    'others lie in the moved folder',
+    { op: 'move', path: '/d', to: '/e' },
+    { op: 'move', path: '/1.ts', to: '/e/1.ts' },
+  ],
+  ['it was moved on', { op: 'move', path: '/1.ts', to: '/2.ts' }, { op: 'move', path: '/2.ts', to: '/3.ts' }],
+])('an Undo waits for a later one where %s', async (_, ...changes) => {
+  const page = await loadPage()
+  page.newChat()
+  for (const change of changes) await work(page, change)
+  isPutBack()
+  const [first, later] = edits(page)
+  if (!first || !later) throw new Error('No cards')
+  await page.undoCall(opened(page).id, first)
+  expect(page.getStoreState().toasts.at(-1)?.text).toMatch(/later moves or deletions have to be undone first/)
+  for (const call of [later, first]) await page.undoCall(opened(page).id, call)
+  expect(callsOfPutBack()).toHaveLength(2)
+})
+
+test('of a command that has changed several files, each goes back once', async () => {
+  const page = await loadPage()
+  page.newChat()
+  const changes = ['/1.ts', '/2.ts', '/3.ts'].map(path => ({ op: 'write', path, backup: '/copy', after: 'a', at: 0 }))
+  await work(page, { op: 'write', path: '/1.ts' })
+  await work(page, { kind: 'cmd', command: 'sed', cwd: '/', changes })
+  const { id } = opened(page)
+  const undo = async (index: number, result: Partial<PutBackResult>) => {
+    isPutBack(result)
+    const call = edits(page)[index]
+    if (call) await page.undoCall(id, call)
+  }
+  await undo(0, { done: [{ path: '/1.ts' }] })
+  await undo(1, { done: [{ path: '/2.ts' }], skipped: [{ path: '/3.ts', why: 'open' }] })
+  expect(edits(page).map(isUndone)).toEqual([true, false])
+  await undo(1, { done: [{ path: '/3.ts' }] })
+  expect(pathsPutBack()).toEqual([['/1.ts'], ['/2.ts', '/3.ts'], ['/3.ts']])
+  expect(edits(page).map(isUndone)).toEqual([true, true])
 })
 
 test.each([
@@ -214,12 +246,7 @@ test.each([
     { op, to: '/2.ts' },
     { op: 'write', created: true },
   ]) {
-    await page.sendMessage('go on')
-    await pass(10)
-    const meta = { kind: 'fs', path: '/1.ts', at: Date.now(), ...change }
-    const start = { type: 'tool_start', id: 'call', name: 'tool', args: '' } as const
-    answer(start, { type: 'tool_end', id: 'call', ok: true, meta })
-    await pass(10)
+    await work(page, { path: '/1.ts', ...change })
   }
   isPutBack({ done: [{ path: '/1.ts', ...(copy && { copy }) }] })
   const [first] = edits(page)
@@ -240,12 +267,24 @@ test.each<[Partial<UndonePath>, unknown]>([
   await pass(10)
   const [first, second] = edits(page)
   if (!first || !second) throw new Error('No cards')
-  page.markFileChangeUndone(id, first, { replaced: null, whole: new Set() })
+  isPutBack({ done: [{ path: '/1.ts', alone: true }] })
+  await page.undoCall(id, first)
   const opposite: RewindEntry = { op: 'write', path: '/1.ts', at: 0, ...(!done.replaced && { created: true }) }
   isPutBack({ done: [{ path: '/1.ts', ...done }], opposite: [opposite] })
   await page.undoCall(id, second)
   expect(page.getStoreState().toasts.at(-1)?.text).toEqual(text)
 })
+
+/** The model changes files in an answer of its own. */
+async function work(page: Page, meta: object) {
+  await page.sendMessage('go on')
+  await pass(10)
+  const at = Date.now()
+  const changes = 'changes' in meta && { changes: (meta.changes as RewindEntry[]).map(change => ({ ...change, at })) }
+  const start = { type: 'tool_start', id: 'call', name: 'tool', args: '' } as const
+  answer(start, { type: 'tool_end', id: 'call', ok: true, meta: { kind: 'fs', at, ...meta, ...changes } })
+  await pass(10)
+}
 
 /** All that was asked for is as it was before. */
 function isPutBack(more: Partial<PutBackResult> = {}, changedSince: string[] = []) {
@@ -254,7 +293,8 @@ function isPutBack(more: Partial<PutBackResult> = {}, changedSince: string[] = [
   practice.main.answers.putBack = (_, { look }) => (look ? nothing : done)
 }
 
-const pathsPutBack = () => callsOfPutBack().map(([changes]) => changes.map(({ path }) => path))
+const pathsPutBack = () =>
+  callsOfPutBack().map(([changes]) => changes.filter(({ undoneAt }) => !undoneAt).map(({ path }) => path))
 
 const callsOfPutBack = () =>
   (practice.main.callsOf('putBack') as [RewindEntry[], PutBackOptions][]).filter(([, { look }]) => !look)
@@ -267,7 +307,8 @@ test('an edit taken back alone leaves the later ones, and goes with them in a re
   editFile('/1.ts')
   await pass(10)
   const [first] = edits(page)
-  if (first) page.markFileChangeUndone(id, first, { replaced: 'last version', whole: new Set() })
+  isPutBack({ done: [{ path: '/1.ts', alone: true }] })
+  if (first) await page.undoCall(id, first)
   expect(edits(page).map(isUndone)).toEqual([true, false])
   isPutBack({ opposite: [{ op: 'write', path: '/1.ts', at: 0 }] })
   await page.rewindTo(id, messages[0]?.id ?? '', 'code')

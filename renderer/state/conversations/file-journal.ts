@@ -16,8 +16,8 @@ import { callKey, flattenParts, isUndone } from './message-parts'
 export interface FileJournal {
   /** Oldest first. */
   changes: RewindEntry[]
-  /** The calls that made them, by their keys, each with the path that it is about. */
-  calls: { key: string; path: string }[]
+  /** Names them, as `changeKey`, each with the path that it is about. */
+  keys: { key: string; path: string }[]
   /** Every file touched, by the path that it had first. */
   files: string[]
   /** Commands run meanwhile. Only what they have overwritten can be taken back. */
@@ -33,7 +33,7 @@ export function fileChangesAfter({ messages }: Conversation, index: number): Fil
       changes.map(({ entry }) => entry),
       work.steps,
     ),
-    calls: changes.map(({ call, entry: { path } }) => ({ key: callKey(call), path })),
+    keys: changes.map(({ call, entry }) => ({ key: changeKey(call, entry), path: entry.path })),
     files: [...lastTouches(changes).keys()],
     commands: after.filter(({ call }) => toolMeta<CommandMeta>(call, 'cmd') && call.status !== 'denied').length,
   }
@@ -51,21 +51,25 @@ export function changesOf(call: ToolPart, conversation: Conversation | undefined
   return withUndone([...changes, ...[...since].map(move => ({ ...move, stays: true as const }))], steps)
 }
 
-/** Why a call's changes can't be taken back before later moves are, by their paths. */
+/**
+ * What a call has changed that waits until later moves and deletions are taken back: it was moved on, went with its folder, or
+ * another file lies in its place or with it.
+ */
 export function heldByMoves(call: ToolPart, conversation: Conversation | undefined): PutBackResult['skipped'] {
   const moves = movesIn(workIn(conversation?.messages ?? []).steps, true)
   const changes = entriesOf({ call, index: 0, at: timeOf(call) })
-  return changes.flatMap(change => {
+  const isHeld = (change: RewindEntry) => {
     const { path, to, at } = change
     const { place, gone, moves: since } = wayFrom(change, changes, moves)
-    if (to && since.length > 0) return { path, why: translate('移动后的文件不在了') }
-    const target = to ? path : place
+    const places = to ? [path, to] : gone ? [place] : []
     const isThere = (move: Move, i: number) => {
       const other = move.at > at && move.entry && move.to ? wayOf(move.to, move.at, moves.slice(i + 1)) : undefined
-      return other && !other.gone && isIn(other.place, target)
+      return other && !other.gone && places.some(one => isIn(other.place, one))
     }
-    return (gone || to) && moves.some(isThere) ? { path, why: translate('原位置已有同名文件') } : []
-  })
+    const wentWithFolder = gone && !gone.to && gone.from !== place
+    return (to && since.length > 0) || wentWithFolder || moves.some(isThere)
+  }
+  return changes.filter(isHeld).map(({ path }) => ({ path, why: translate('要先撤销之后的移动或删除') }))
 }
 
 /** What has become of the file of a change since. One that the same call has moved is followed from there. */
@@ -78,12 +82,8 @@ function wayFrom({ path, real = path, to, at }: RewindEntry, changes: RewindEntr
 /** Oldest first, with the edits that the user has taken back by themselves: older copies still have them. */
 function withUndone(changes: RewindEntry[], steps: Step[]): RewindEntry[] {
   const moves = movesIn(steps, false)
-  const undone = steps.flatMap(step => {
-    const meta = toolMeta<FileChangeMeta>(step.call, 'fs')
-    const { op, undoneAt } = meta ?? {}
-    const isMeant = isUndone(step.call) && undoneAt && op === 'edit' && changes.length > 0
-    return isMeant ? madeBy(step).map(entry => ({ ...entry, undoneAt })) : []
-  })
+  const isMeant = ({ op, undoneAt }: RewindEntry) => undoneAt && op === 'edit' && changes.length > 0
+  const undone = steps.flatMap(madeBy).filter(isMeant)
   return [...changes, ...undone].map(change => atItsPlace(change, moves)).sort((a, b) => a.at - b.at)
 }
 
@@ -94,34 +94,33 @@ function atItsPlace(change: RewindEntry, moves: Move[]): RewindEntry {
   return real === before ? change : { ...change, real }
 }
 
-/** Moves that the user has taken back. `standing`: instead all others, with deletions, and how those were taken back. */
+/** How moves were taken back. `standing`: also those that were not, and deletions. */
 function movesIn(steps: Step[], standing: boolean): Move[] {
   const moves = steps.flatMap((step): Move[] => {
-    const { call, at } = step
     const made = madeBy(step)
-    const moved = made.flatMap(entry => (entry.to ? { from: entry.path, to: entry.to, at, entry } : []))
-    if (isUndone(call)) {
-      const { undoneAt } = toolMeta<FileChangeMeta>(call, 'fs') ?? toolMeta<CommandMeta>(call, 'cmd') ?? {}
-      const back = moved.toReversed().map(({ from, to }) => ({ from: to, to: from, at: undoneAt ?? at, since: at }))
-      return undoneAt ? back : []
-    }
-    if (!standing) return []
+    const back = made.toReversed().flatMap(({ path, to, at, undoneAt }) => {
+      return to && undoneAt ? { from: to, to: path, at: undoneAt, since: at } : []
+    })
+    if (!standing) return back
     const isDeleted = ({ op, path, after, created }: RewindEntry) =>
-      (op === 'delete' || (op === 'write' && !after && !created)) && !moved.some(({ from }) => from === path)
-    const deleted = made.filter(isDeleted).map(({ path }) => ({ from: path, at }))
-    return [...deleted, ...moved]
+      op === 'delete' || (op === 'write' && !after && !created && !made.some(move => move.to && move.path === path))
+    const left = entriesOf(step).flatMap(entry => {
+      const { path, to, at } = entry
+      return to ? { from: path, to, at, entry } : isDeleted(entry) ? { from: path, at } : []
+    })
+    return [...left, ...back]
   })
   return moves.sort((a, b) => a.at - b.at)
 }
 
 /**
- * The calls whose changes are gone when one is taken back, by their keys: a file that is as it was before lacks all that
- * came later, too. `whole`: the paths of those.
+ * The changes that are gone when a call is taken back, as `changeKey`: a file that is as it was before lacks all that came
+ * later, too. `whole`: the paths of those. `left`: the call's own that could not be taken back.
  */
 export function goneWith(
   call: ToolPart,
   conversation: Conversation | undefined,
-  whole: ReadonlySet<string>,
+  { whole, left }: Record<'whole' | 'left', ReadonlySet<string>>,
 ): Set<string> {
   const key = callKey(call)
   const { steps } = workIn(conversation?.messages ?? [])
@@ -131,7 +130,7 @@ export function goneWith(
   const moves = movesIn(steps, true)
   const fileOf = ({ path, real = path, at }: RewindEntry) => {
     const { place, gone } = wayOf(real, at, moves)
-    return `${place}\n${gone ?? ''}`
+    return `${place}\n${gone?.at ?? ''}`
   }
   const own = later.flatMap(one => (callKey(one.call) === key ? one.entry : []))
   const restored = own.filter(({ path }) => whole.has(path))
@@ -139,10 +138,16 @@ export function goneWith(
   const files = new Set(restored.map(one => `${one.to ? one.path : wayFrom(one, own, moves).place}\n`))
   for (const { to } of own) if (to) files.delete(`${to}\n`)
   for (const one of restored) if (!one.to) files.add(fileOf(one))
-  const isGone = ({ entry }: Change) => ['write', 'edit', 'delete'].includes(entry.op) && files.has(fileOf(entry))
-  const left = new Set(later.filter(one => !isGone(one)).map(one => callKey(one.call))) // a command may change several
-  return new Set([key, ...later.map(one => callKey(one.call)).filter(other => !left.has(other))])
+  const isGone = ({ call: other, entry }: Change) =>
+    callKey(other) === key
+      ? !left.has(entry.path)
+      : ['write', 'edit', 'delete'].includes(entry.op) && files.has(fileOf(entry))
+  return new Set(later.filter(isGone).map(one => changeKey(one.call, one.entry)))
 }
+
+/** Names a change: a command may have made several, of which some are taken back. */
+export const changeKey = (call: ToolPart, { path, to = '' }: Pick<RewindEntry, 'path' | 'to'>) =>
+  [callKey(call), path, to].join('\n')
 
 /** A message that the user has sent. */
 export interface UserTurn {
@@ -234,7 +239,7 @@ function changesBy(steps: Step[]): Change[] {
   return steps.flatMap(step => entriesOf(step).map(entry => ({ ...step, entry })))
 }
 
-const entriesOf = (step: Step) => (isUndone(step.call) ? [] : madeBy(step))
+const entriesOf = (step: Step) => (isUndone(step.call) ? [] : madeBy(step).filter(({ undoneAt }) => !undoneAt))
 
 /** Also what was taken back since. A command may fail, and have overwritten files all the same. */
 function madeBy({ call, at }: Step): RewindEntry[] {
@@ -265,7 +270,7 @@ function timeOf(part: ToolPart): number {
 }
 
 function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined {
-  const { op, path, to, real, backup, created, after, mark, dir, newFolder } = meta
+  const { op, path, to, real, backup, created, after, mark, dir, newFolder, undone, undoneAt } = meta
   if (meta.error || op === 'list' || op === 'read' || op === 'search') return undefined
   if (op === 'mkdir' && !created) return undefined
   return {
@@ -279,6 +284,7 @@ function rewindEntry(meta: FileChangeMeta, at: number): RewindEntry | undefined 
     ...(mark && { mark }),
     ...(dir && { dir }),
     ...(newFolder && { newFolder }),
+    ...(undone && undoneAt && { undoneAt }),
     at,
   }
 }

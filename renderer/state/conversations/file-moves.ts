@@ -15,8 +15,8 @@ export interface Move {
 interface Way {
   /** Where the file lies, or lay last. */
   place: string
-  /** Since when it is no longer there: it was deleted, or another one has come to its place. */
-  gone?: number
+  /** Why it is no longer there: it was deleted, or another one has come to its place. */
+  gone?: Move
   moves: Move[]
 }
 
@@ -27,7 +27,7 @@ export function wayOf(then: string, at: number, moves: readonly Move[]): Way {
     const { from, to, at: movedAt, since = -1 } = move
     if (movedAt < at || since >= at) continue
     const isMoved = isIn(way.place, from)
-    if (way.place === to || (isMoved && to === undefined)) return { ...way, gone: movedAt }
+    if (way.place === to || (isMoved && to === undefined)) return { ...way, gone: move }
     if (!isMoved) continue
     way.place = to + way.place.slice(from.length)
     way.moves.push(move)

@@ -6,8 +6,8 @@ import { ipcClient } from '../ipc'
 import { askConfirm, closePreviewOf } from '../panels'
 import { getStoreState } from '../renderer-store'
 import { showToast } from '../toasts'
-import { changesOf, heldByMoves } from './file-journal'
-import { markFileChangeUndone } from './tool-marks'
+import { changesOf, goneWith, heldByMoves } from './file-journal'
+import { markFileChanges } from './tool-marks'
 
 /** Takes changes of the user's files back. Null when somebody has worked on them since, and the user wants to keep that. */
 export async function putBack(changes: RewindEntry[], options: PutBackOptions = {}): Promise<PutBackResult | null> {
@@ -46,7 +46,6 @@ export async function undoCall(convId: string, call: ToolPart): Promise<void> {
   if (!result || !first) return
   const { done, skipped, opposite } = result
   tellSkipped(skipped)
-  if (skipped.length > 0) return
   const told = new Set<string>()
   const whole = new Set<string>()
   let lostMore = false
@@ -63,9 +62,10 @@ export async function undoCall(convId: string, call: ToolPart): Promise<void> {
   if (command) told.add(translate('只恢复了文件，命令做的其他事没有撤销'))
   // It may name the place of a version that came later, which nobody reads in a moment.
   const text = [...told].join('\n')
-  showToast(text, lostMore ? 'info' : 'success', { life: Math.max(2600, 100 * text.length) })
-  const replaced = (done.length === 1 && done[0]?.replaced) || null
-  markFileChangeUndone(convId, call, { replaced, whole })
+  if (skipped.length === 0) showToast(text, lostMore ? 'info' : 'success', { life: Math.max(2600, 100 * text.length) })
+  const left = new Set(skipped.map(({ path }) => path))
+  const gone = goneWith(call, getStoreState().cache[convId], { whole, left })
+  markFileChanges(convId, gone, true, done.length === 1 ? done[0]?.replaced : undefined)
 }
 
 function undoneText({ alone, copy = '', trashed }: UndonePath, what: keyof typeof undoneTexts): string {

@@ -19,7 +19,7 @@ import { saveConversationNow, updateConversation } from './conversation-cache'
 import { type FileJournal, fileChangesAfter } from './file-journal'
 import { allAnswers, loopsIn } from './message-parts'
 import { mayGo, putBack, tellSkipped } from './put-back'
-import { markFileChangesUndone } from './tool-marks'
+import { markFileChanges } from './tool-marks'
 
 /** Files and messages, messages alone, or files alone. */
 export type RewindMode = 'both' | 'conversation' | 'code'
@@ -51,7 +51,7 @@ export async function rewindTo(convId: string, msgId: string, mode: RewindMode, 
   deleteUnusedAttachments() // not before: until something is done, the last one can be undone
   const marked = new Set(files && takenBack(journal, files))
   const cut = mode === 'code' ? undefined : cutBefore(convId, message)
-  if (marked.size) markFileChangesUndone(convId, marked, true)
+  if (marked.size) markFileChanges(convId, marked, true)
   const note = noteOf(message, noFile ? 'conversation' : mode)
   showToast(note, 'success', { life: 9000, action: { label: translate('撤销'), run: undoRewind } })
   setStoreState(() => ({ lastRewind: { convId, note, opposite: files?.opposite ?? [], marked, cut } }))
@@ -69,11 +69,10 @@ function placeOf(convId: string, msgId: string) {
   return conversation && message?.role === 'user' && !streaming[convId] ? { conversation, index, message } : undefined
 }
 
-/** The calls whose changes are gone. What was skipped can still be undone on its card, or by the next rewind. */
-function takenBack({ calls }: FileJournal, { skipped }: PutBackResult): string[] {
+/** The changes that are gone. What was skipped can still be undone on its card, or by the next rewind. */
+function takenBack({ keys }: FileJournal, { skipped }: PutBackResult): string[] {
   const left = new Set(skipped.map(({ path }) => path))
-  const kept = new Set(calls.filter(({ path }) => left.has(path)).map(({ key }) => key)) // a command may change several
-  return calls.map(({ key }) => key).filter(key => !kept.has(key))
+  return keys.flatMap(({ key, path }) => (left.has(path) ? [] : key))
 }
 
 function cutBefore(convId: string, message: SentMessage): CutMessages | undefined {
@@ -114,7 +113,7 @@ export async function undoRewind(): Promise<void> {
     if (rewind.cut) bringBack(convId, rewind.cut)
     setStoreState(() => ({ lastRewind: { ...rewind, cut: undefined } })) // until all is done, it can be tried again
     if (marked.size > 0) {
-      markFileChangesUndone(convId, marked, false)
+      markFileChanges(convId, marked, false)
       await saveConversationNow(convId) // should the program end meanwhile, a rewind takes back what stands on the cards
     }
     const result = opposite.length > 0 ? await putBack(opposite, { agreed }) : undefined

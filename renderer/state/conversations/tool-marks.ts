@@ -6,41 +6,39 @@ import { type ToolPart, toolMeta } from '../../../shared/chat/conversation'
 import type { MemoryChange } from '../../../shared/memory'
 import type { ToolMeta } from '../../../shared/tools/tool'
 import type { MemoryToolMeta, VideoToolMeta } from '../../../shared/tools/tool-cards'
+import type { CommandMeta, FileChangeMeta, RewindEntry } from '../../../shared/workspace'
 import { ipcClient } from '../ipc'
-import { getStoreState, setStoreState } from '../renderer-store'
+import { setStoreState } from '../renderer-store'
 import { readPreviewAgain } from '../renew-preview'
 import { standingLine } from '../request/turn-activity'
 import { updateConversation } from './conversation-cache'
-import { goneWith } from './file-journal'
+import { changeKey } from './file-journal'
 import { callKey, isUndone, withParts, withToolMeta } from './message-parts'
 import { loadConversation } from './open-conversation'
 
 /**
- * `replaced`: hash of what the file held until then. The model can bring that back. `whole`: the paths of files that are as
- * they were before the change, so that later ones are gone, too.
+ * Marks changes of files, as `changeKey`, as taken back, or takes the mark away again, after an undone rewind. `replaced`:
+ * hash of what the file held until then. The model can bring that back.
  */
-export function markFileChangeUndone(
-  convId: string,
-  call: ToolPart,
-  { replaced, whole }: { replaced: string | null; whole: ReadonlySet<string> },
-): void {
-  const gone = goneWith(call, getStoreState().cache[convId], whole)
-  const undoneAt = Date.now()
-  for (const kind of ['fs', 'cmd'])
-    changeCards(
-      convId,
-      kind,
-      other => gone.has(callKey(other)),
-      meta => ({ ...meta, undoneAt, ...(replaced && kind === 'fs' && { replaced }) }),
-    )
-  markFileChangesUndone(convId, gone, true)
-}
-
-/** Marks changes of files, by their calls' keys, as undone, or takes the mark away again, after an undone rewind. */
-export function markFileChangesUndone(convId: string, calls: ReadonlySet<string>, undone: boolean): void {
-  const isMeant = (call: ToolPart) => calls.has(callKey(call))
-  for (const kind of ['fs', 'cmd'])
-    changeCards(convId, kind, isMeant, ({ undone: _, ...meta }) => (undone ? { ...meta, undone } : meta))
+export function markFileChanges(convId: string, keys: ReadonlySet<string>, undone: boolean, replaced = ''): void {
+  const undoneAt = undone ? Date.now() : undefined
+  const isMeant = (call: ToolPart) => (change: Pick<RewindEntry, 'path' | 'to'>) => keys.has(changeKey(call, change))
+  const changesOf = (call: ToolPart) => toolMeta<CommandMeta>(call, 'cmd')?.changes ?? []
+  changeCards(
+    convId,
+    'fs',
+    call => [toolMeta<FileChangeMeta>(call, 'fs') ?? []].flat().some(isMeant(call)),
+    meta => ({ ...meta, undone: undone || undefined, undoneAt, ...(replaced && { replaced }) }),
+  )
+  changeCards(
+    convId,
+    'cmd',
+    call => changesOf(call).some(isMeant(call)),
+    (meta, call) => {
+      const changes = changesOf(call).map(one => (isMeant(call)(one) ? { ...one, undoneAt } : one))
+      return { ...meta, changes, undone: changes.every(one => one.undoneAt) || undefined }
+    },
+  )
   readPreviewAgain()
 }
 
@@ -78,12 +76,12 @@ function changeCards(
   convId: string,
   kind: string,
   isMeant: (call: ToolPart) => boolean,
-  change: (meta: ToolMeta & { undone?: unknown }) => ToolMeta,
+  change: (meta: ToolMeta, call: ToolPart) => ToolMeta,
 ): void {
   const changed: ToolPart[] = []
   const changeCard = (meta: ToolMeta, call: ToolPart) => {
     if (meta.kind !== kind || !isMeant(call)) return meta
-    const after = { ...call, meta: change(meta) }
+    const after = { ...call, meta: change(meta, call) }
     if (isUndone(after) !== isUndone(call)) changed.push(after)
     return after.meta
   }

@@ -15,7 +15,6 @@ import type { AgentEvent, ResumedEvent, TurnEvent } from '../../../../shared/cha
 import { withoutRedrawn } from '../../../../shared/model-texts/redrawn-lines'
 import type { ToolMeta } from '../../../../shared/tools/tool'
 import type { CommandMeta } from '../../../../shared/workspace'
-import { isUndone } from '../../conversations/message-parts'
 import { without } from '../../records'
 import { closeReasoning, settleToolsOnStop } from './settle-parts'
 
@@ -268,9 +267,11 @@ function genAt(variant: MessageVariant, id: string): GenPart | undefined {
  * changed more.
  */
 function withUndone(part: ToolPart, meta: ToolMeta): ToolMeta {
-  const { changes, undoneAt } = toolMeta<CommandMeta>(part, 'cmd') ?? {}
-  const undone = { changes, ...meta, undone: true, undoneAt }
-  return isUndone(part) && JSON.stringify(undone.changes) === JSON.stringify(changes) ? undone : meta
+  const { changes = [], undone } = toolMeta<CommandMeta>(part, 'cmd') ?? {}
+  const made = changes.map(({ undoneAt: _, ...change }) => change)
+  const now = { changes: made, ...meta }
+  const isMarked = undone || changes.some(({ undoneAt }) => undoneAt)
+  return isMarked && JSON.stringify(now.changes) === JSON.stringify(made) ? { ...meta, changes, undone } : meta
 }
 
 function withTool(variant: MessageVariant, id: string, change: (part: ToolPart) => ToolPart): MessageVariant {
