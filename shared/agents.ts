@@ -109,6 +109,14 @@ export interface AgentNote {
 /** A note as the page shows it: its text only for a monitor's event, and then just the first line. */
 export type AgentNoteView = Omit<AgentNote, 'id' | 'at' | 'text'> & { text?: string }
 
+/** A message or notification waiting for an agent. */
+export interface AgentMail {
+  from: string
+  text: string
+  /** Notifications only. */
+  note?: AgentNoteView
+}
+
 /** Card data of the tools that start, message, stop and read agents. */
 export interface AgentToolMeta {
   kind: 'agent'

@@ -1,4 +1,4 @@
-import type { AgentKind, AgentNoteView } from '../../shared/agents'
+import type { AgentKind, AgentMail } from '../../shared/agents'
 import type { ChatRequest } from '../../shared/chat/chat'
 import type { TurnEvent } from '../../shared/chat/turn-events'
 import type { UsageFeature } from '../../shared/chat/usage'
@@ -153,14 +153,6 @@ export interface TurnAgent extends Readonly<Pick<SavedAgentRun, AgentFacts>> {
   round: { plan: string | undefined; end(reason: 'limit' | 'tokens' | 'shutdown'): void }
   /** The lead has asked it to leave, and it has not answered yet. */
   shutdownAsked?: true
-}
-
-/** A message or notification waiting for an agent. */
-export interface AgentMail {
-  from: string
-  text: string
-  /** Notifications only. */
-  note?: AgentNoteView
 }
 
 /** How an agent of a workflow hands back its result. */

@@ -1,4 +1,5 @@
 import type { AgentKind, AgentToolMeta } from '../../../shared/agents'
+import { ownNote } from '../../../shared/model-texts/own-notes'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
 import { translate } from '../../../shared/texts/translate'
 import { narrowest, termsOf } from '../../../shared/tools/leave'
@@ -17,7 +18,7 @@ import { Workplace } from '../runs/workplace'
 import { teamTaskToolDefs } from '../team/task-tool-defs'
 import { asData } from '../words/as-data'
 import { teamLeadGuidance } from '../words/guidance'
-import { waitedResult } from '../words/round-end'
+import { paragraphs, waitedResult } from '../words/round-end'
 import { type AgentOrder, admit, refuseCrowd } from './agent-order'
 import { type Refusal, refused } from './call-parts'
 import type { Caller } from './caller'
@@ -118,20 +119,29 @@ function newRun(
     ...(name && { name }),
     ...(teammate && { teammate }),
     ...(planning && { planning }),
-    ...(saved && { earlier: reportsOf(saved) }),
+    ...(saved && { earlier: reportsOf(saved), inbox: saved.inbox ?? [] }),
   })
 }
 
 function firstMessages(caller: Caller, order: AgentOrder, makeup: AgentMakeup): ProviderMessage[] {
   const { turn, services } = caller
   const task = asData(order.task)
-  if (order.saved?.history) return continuedWith(order.saved.history, `[Message from ${caller.sender}]: ${task}`)
+  if (order.saved?.history) {
+    return continuedWith(
+      order.saved.history,
+      paragraphs(`[Message from ${caller.sender}]: ${task}`, ownNote(restarted)),
+    )
+  }
   return subAgentFirstMessages(turn, makeup, {
     task,
     teammates: services.registry.teammates(turn.convId).flatMap(({ name }) => name ?? []),
     skills: makeup.kind.skills ? services.preloadSkills(turn, makeup.kind.skills) : '',
   })
 }
+
+/** It may have been promised news of that. */
+const restarted =
+  '[Tavrin: Tavrin has been started again since your last step. What you had left working in the background ended with it and sends no news: task_output tells what a sub-agent has found, send_message has it go on.]'
 
 /** With its first teammate the main assistant becomes the lead, whatever the user's words were. */
 function leadTeam(caller: Caller): void {

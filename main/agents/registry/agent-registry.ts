@@ -148,7 +148,7 @@ export class AgentRegistry implements TaskRegistry {
       return
     }
     const sort = note.task === 'command' ? 'background command' : (note.task ?? 'sub-agent')
-    run.inbox.push({
+    passTo(run, {
       from: `${sort} "${note.label}" (${note.agent})`,
       text: formatAgentNotes([note]),
       note: agentNoteView(note),
@@ -172,7 +172,7 @@ export class AgentRegistry implements TaskRegistry {
   reach(run: AgentRun, mail: PassedMail, replyTo: string, ledger: TokenLedger): 'read' | 'woken' | null {
     run.ledger = ledger
     if (!isAtWork(run)) return run.resume?.(mail, replyTo) ? 'woken' : null
-    run.inbox.push(mail)
+    passTo(run, mail)
     return 'read'
   }
 
@@ -328,6 +328,11 @@ function lossOf(task: Task, why: string): AgentNote {
     : `Its work so far is kept: send_message to ${id} to have it go on from where it stopped.`
   const { teammate, name = label } = task
   return { ...note, ...(teammate && { teammate, label: name }), text: `It was cut off ${why}. ${goOn}` }
+}
+
+function passTo(run: AgentRun, mail: PassedMail): void {
+  run.inbox.push(mail)
+  run.save?.()
 }
 
 function stopTask(task: Task, by: Stopper): void {

@@ -1,6 +1,6 @@
-import type { AgentCall, AgentStatus } from '../../../shared/agents'
+import type { AgentCall, AgentMail, AgentStatus } from '../../../shared/agents'
 import type { ProviderMessage } from '../../../shared/models/provider-messages'
-import type { AgentMail, Turn, TurnAgent } from '../../chat'
+import type { Turn, TurnAgent } from '../../chat'
 import type { SavedAgentRun } from '../../shell'
 import type { Stopper } from '../../workspace'
 import type { Round } from './round'
@@ -39,6 +39,8 @@ export interface AgentRun extends TurnAgent, Readonly<Pick<SavedAgentRun, 'model
   resume?(mail: PassedMail, replyTo: string): boolean
   /** Stops it between its rounds. A teammate leaves the team. */
   retire?(by: Stopper): void
+  /** Keeps it for the time after a restart, with what waits to be read. */
+  save?(): void
 }
 
 /** The newest first. Once it goes on, they are those of its earlier rounds. */

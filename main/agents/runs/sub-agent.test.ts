@@ -521,6 +521,29 @@ test('after a stop the next message finds the agents that were stopped, and has 
   expect((await team.news(1))[0]?.text).toBe('The rest.')
 })
 
+test('an agent that goes on after a restart reads what had come for it, and waits for nothing that ended with the program', async () => {
+  const dataDir = folderOf()
+  const before = await startAgents({ dataDir })
+  const children = `${agent('Quick', '#wait 300 #say Found it.', inBackground)} ${agent('Slow', '#hang', inBackground)}`
+  await before.send(agent('Chief', `${children} #then #hang`))
+  await before.reaches('Quick', 'done')
+  await before.page.invoke('agents:message', convId, 'Chief', 'Mind the commas')
+  before.program.agentRuns.flush()
+
+  const after = await startAgents({ dataDir })
+  await after.results(call('send_message', { to: 'Chief', message: '#say Ready.' }))
+  await after.reaches('Chief', 'done')
+  const [heard] = after.requestsOf('Chief').map(body => textsIn(body, 'user').join('\n'))
+  expect(heard).toMatch(/started again since.*Found it\..*Mind the commas/s)
+  await after.results(call('send_message', { to: 'Chief', message: '#say Again.' }))
+  await expect.poll(() => after.requestsOf('Chief')).toHaveLength(2)
+  expect(
+    textsIn(after.requestsOf('Chief')[1], 'user')
+      .join('\n')
+      .match(/Mind the commas/g),
+  ).toHaveLength(1)
+})
+
 test('each report of an agent can be read again, also after a restart', async () => {
   const dataDir = folderOf()
   const read = call('task_output', { task_id: 'Scout' })

@@ -39,6 +39,7 @@ export class SubAgent {
     this.run = makeup.run
     this.run.resume = (mail, replyTo) => this.resume(mail, replyTo)
     this.run.retire = by => this.retire(by)
+    this.run.save = () => this.save()
   }
 
   /** Its end will come as a note. */
@@ -233,6 +234,7 @@ export class SubAgent {
     const [mail] = at < 0 || status === 'stopped' || oneShot ? [] : inbox.splice(at, 1)
     if (mail && this.resume(mail, replyTo)) return
     this.run.inbox = inbox.filter(({ note }) => !note)
+    if (inbox.length > 0) this.save()
     for (const { passOn } of inbox) passOn?.()
   }
 
@@ -255,10 +257,11 @@ export class SubAgent {
 
   private save(now = false): void {
     const { id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report } = this.run
-    const { path, at, oneShot, teammate, planning, terms, history, round, caveats, earlier } = this.run
+    const { path, at, oneShot, teammate, planning, terms, history, round, caveats, earlier, inbox } = this.run
     const saved: SavedAgentRun = {
       ...{ id, convId, name, label, type, depth, parent, model, status, startedAt, endedAt, report },
       ...{ path, at, oneShot, teammate, planning, history, caveats, earlier },
+      inbox: inbox.map(({ from, text, note }) => ({ from, text, ...(note && { note }) })),
       ...(round.reason === 'user' && { stoppedByUser: true }),
       wsMode: terms.wsMode,
       wsModeChosen: terms.wsModeChosen,

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { deleteTree } from '../../../../desktop/system/delete-files.mjs'
-import type { AgentStatus } from '../../../../shared/agents'
+import type { AgentMail, AgentStatus } from '../../../../shared/agents'
 import { shape } from '../../../../shared/basics/shape'
 import type { ReplyTarget } from '../../../../shared/chat/reply-target'
 import type { ProviderMessage } from '../../../../shared/models/provider-messages'
@@ -41,6 +41,8 @@ export interface SavedAgentRun {
   caveats?: string
   /** The reports of its rounds before the last, the newest first. Left out of the short file. */
   earlier?: string[]
+  /** What it had not read yet. Left out of the short file. */
+  inbox?: AgentMail[]
   at?: ReplyTarget
   /** Tool calls from the main assistant's down to the one that started it. */
   path: string[]
@@ -125,7 +127,7 @@ export class AgentRunStore {
   private write(run: SavedAgentRun): void {
     const folder = this.folderOf(run.convId)
     if (!folder || this.isDeleted(run.convId)) return
-    const { history, earlier: _, ...meta } = run
+    const { history, earlier: _, inbox: __, ...meta } = run
     const kept = history && dropPicturesForRestart(history, checkpointTrimSize)
     lateWrites.write(join(folder, run.id), () => {
       if (this.isDeleted(run.convId)) return

@@ -113,7 +113,7 @@ const cases: [string, TurnEvent[], object][] = [
     [
       call('a', 'delete_file'),
       ask,
-      call('b', 'run_command'),
+      call('b', 'run_command', '{"command":"make"}'),
       { type: 'tool_output', id: 'b', text: 'half' },
       call('c', 'mcp__git__log'),
       { type: 'tool_meta', id: 'c', meta: { kind: 'mcp', title: 'History' } },
@@ -123,7 +123,7 @@ const cases: [string, TurnEvent[], object][] = [
       status: 'stopped',
       parts: [
         { status: 'denied', meta: { kind: 'held' }, approval: { title: 'Delete it?' } }, // nobody has refused it
-        { status: 'error', meta: { kind: 'cmd', output: 'half', error: '已停止' } },
+        { status: 'error', meta: { kind: 'cmd', command: 'make', output: 'half', error: '已停止' } },
         { status: 'error', meta: { kind: 'mcp', title: 'History', error: '已停止' } },
       ],
     },

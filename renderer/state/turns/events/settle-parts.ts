@@ -67,7 +67,8 @@ function stopTool(part: ToolPart, now: number, ended: Ended): ToolPart {
 function stopCard({ name, args, output, meta }: ToolPart): ToolMeta {
   const error = translate('已停止')
   if (name === 'run_command') {
-    return { kind: 'cmd', command: '', cwd: '', ...(meta?.kind === 'cmd' && meta), ...(output && { output }), error }
+    const command = String(fieldsOf(jsonIn(args)).command ?? '')
+    return { kind: 'cmd', command, cwd: '', ...(meta?.kind === 'cmd' && meta), ...(output && { output }), error }
   }
   if (name === 'agent') return { kind: 'agent', name: subAgentLabel(args), error }
   return { kind: 'other', ...meta, error }
