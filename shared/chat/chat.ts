@@ -46,7 +46,7 @@ export interface ChatRequest {
   /** The conversation's pictures, videos, sounds, subtitles and templates. */
   media?: MediaItem[]
   decks?: DeckRecord[]
-  /** The ids of media and decks in all answers, also in those that aren't shown. */
+  /** The ids of media and decks in all versions of the conversation, also in those that aren't shown. */
   numbered?: string[]
   files?: MadeFile[]
   pdfs?: PdfEntry[]

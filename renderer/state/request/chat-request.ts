@@ -31,6 +31,7 @@ import {
   collectMadeFiles,
   collectMediaCatalogue,
   collectSlideDecks,
+  idsInUse,
   numbersIn,
   pdfAttachments,
 } from './media-catalogue'
@@ -168,7 +169,7 @@ function chatFields(
     ...(project && { project }),
     media: collectMediaCatalogue(history, numbered),
     decks: collectSlideDecks(history),
-    numbered,
+    numbered: idsInUse(conversation.messages, numbered),
     files: collectMadeFiles(history),
     pdfs: pdfAttachments(history),
     sent: allSentFiles(history),

@@ -8,7 +8,7 @@ import {
 } from '../../../shared/chat/conversation'
 import type { GenJob } from '../../../shared/chat/generation'
 import type { ToolMeta } from '../../../shared/tools/tool'
-import { collectMediaCatalogue, collectSlideDecks } from './media-catalogue'
+import { collectMediaCatalogue, collectSlideDecks, idsInUse, numbersIn } from './media-catalogue'
 
 const sent = (text: string, ...names: string[]): Message => {
   const kindOf = (name: string): Attachment['kind'] =>
@@ -129,6 +129,13 @@ test('a sent picture takes no number of an answer that isn’t shown, and of two
     'i4 b.png',
     'i5 fish',
   ])
+})
+
+test('a tool takes no number that a sent picture has in another version of the conversation', () => {
+  const drawn = (id: string) => answered(tool({ kind: 'draw', id, src: id }))
+  const other = [sent('first'), drawn('i2'), sent('', 'b.png', 'c.png'), drawn('i5')]
+  const messages = [{ ...sent('edited', 'a.png'), versions: [other] } as Message, drawn('i6'), sent('', 'd.png')]
+  expect(idsInUse(messages, numbersIn(messages)).sort()).toEqual(['i1', 'i2', 'i3', 'i4', 'i5', 'i6'])
 })
 
 test('pictures of agents that worked side by side keep the ids by which they told of them', () => {

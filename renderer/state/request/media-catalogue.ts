@@ -33,7 +33,10 @@ type NewItem = Omit<MediaItem, 'id'>
  * failed keeps its number, and what a tool has numbered is taken over. All else gets the first numbers that are free: those
  * in `numbered` are not.
  */
-export function collectMediaCatalogue(messages: Message[], numbered = numbersIn(messages)): MediaItem[] {
+export function collectMediaCatalogue(
+  messages: Message[],
+  numbered: readonly string[] = numbersIn(messages),
+): MediaItem[] {
   const catalogue = new Catalogue(numbered)
   for (const message of messages) {
     if (message.role === 'user') for (const item of sentMedia(message)) catalogue.add(item)
@@ -51,6 +54,24 @@ export function numbersIn(messages: Message[]): string[] {
     ids.push(...decksIn(parts).map(({ id }) => id))
   }
   return ids
+}
+
+/**
+ * `numbered`, and what all else is called in any version of the conversation: a tool that took such a number would push that
+ * picture on to the next one, and a deck with it would then show another.
+ */
+export function idsInUse(messages: Message[], numbered: readonly string[]): string[] {
+  const known = versionsOf(messages).flatMap(version => collectMediaCatalogue(version, numbered))
+  return [...new Set([...numbered, ...known.map(({ id }) => id)])]
+}
+
+/** The whole conversation for each version of its messages. They share what was attached. */
+function versionsOf(messages: Message[]): Message[][] {
+  const others = messages.flatMap((message, i) => {
+    const versions = message.role === 'user' ? (message.versions ?? []) : []
+    return versions.flatMap(([, ...after]) => versionsOf(after)).map(after => [...messages.slice(0, i + 1), ...after])
+  })
+  return [messages, ...others]
 }
 
 type Register = Pick<Catalogue, 'add' | 'idOf'>
