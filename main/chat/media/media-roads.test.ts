@@ -83,6 +83,14 @@ test('failures are explained, and a service without the interface leaves the fir
   expect((await chat.ask('#error filter', { model: 'flux-1' })).at(-1)).toMatchObject({ kind: 'filter' })
 })
 
+test('a change that was answered without a picture is not ordered once more', async () => {
+  const { generation, ways } = generationOf(image('openai'), () => false)
+  const chat = await startChat({ generation })
+  const events = await chat.ask('Bluer', { model: 'gpt-image-1', ...edit })
+  expect(events.at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
+  expect(ways).toEqual(['picture'])
+})
+
 test.each(['chat', 'openai'] as const)('a service that can’t change pictures gets them by chat: %s', async api => {
   const { generation, ways } = generationOf(image(api), () => {
     throw new HttpError(404, '')

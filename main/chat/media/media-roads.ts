@@ -86,12 +86,12 @@ function isPictureEdit({ request, messages }: RunningTurn): boolean {
   )
 }
 
-/** Null when no picture came of it. A service that has no place for it gets the picture by chat. */
+/** Null: only the service's own interface takes pictures. Without one, it gets them by chat. */
 async function editPicture(turn: RunningTurn, road: Road): Promise<TurnEnd | 'by chat' | null> {
   const { generation, route } = road
   try {
     const job = await jobOf(turn, { generation, route: { ...route, template: undefined } })
-    return (await generation.pictureViaImagesApi(job)) ? { type: 'done' } : null
+    return (await generation.pictureViaImagesApi(job)) ? { type: 'done' } : nothingMade(route)
   } catch (error) {
     if (turn.signal.aborted) return { type: 'aborted' }
     if (!isMissing(error)) return failedEnd(turn, road, error)
