@@ -236,23 +236,23 @@ test('of a command that has changed several files, each goes back once', async (
 })
 
 test.each([
-  ['move', undefined, [true, false]],
-  ['move', '/copy', [true, true]],
-  ['delete', '/copy', [true, true]],
-])('when an undone %s has replaced a newer file (%s), that one’s card is undone, too', async (op, copy, undone) => {
-  const page = await loadPage()
-  page.newChat()
-  for (const change of [
-    { op, to: '/2.ts' },
-    { op: 'write', created: true },
-  ]) {
-    await work(page, { path: '/1.ts', ...change })
-  }
-  isPutBack({ done: [{ path: '/1.ts', ...(copy && { copy }) }] })
-  const [first] = edits(page)
-  if (first) await page.undoCall(opened(page).id, first)
-  expect(edits(page).map(isUndone)).toEqual(undone)
-})
+  ['move', undefined, '/1', [true, false]],
+  ['move', '/copy', '/1', [true, true]],
+  ['delete', '/copy', '/1', [true, true]],
+  ['delete', '/copy', '/1/new.ts', [true, true]],
+])(
+  'when an undone %s has replaced a newer file (%s, %s), that one’s card is undone, too',
+  async (op, copy, newer, undone) => {
+    const page = await loadPage()
+    page.newChat()
+    await work(page, { op, path: '/1', to: '/2' })
+    await work(page, { op: 'write', path: newer, created: true })
+    isPutBack({ done: [{ path: '/1', ...(copy && { copy }) }] })
+    const [first] = edits(page)
+    if (first) await page.undoCall(opened(page).id, first)
+    expect(edits(page).map(isUndone)).toEqual(undone)
+  },
+)
 
 test.each<[Partial<UndonePath>, unknown]>([
   [{ replaced: 'left' }, 'Restored to how it was before'],

@@ -130,18 +130,18 @@ export function goneWith(
   const moves = movesIn(steps, true)
   const fileOf = ({ path, real = path, at }: RewindEntry) => {
     const { place, gone } = wayOf(real, at, moves)
-    return `${place}\n${gone?.at ?? ''}`
+    return `${gone?.at ?? ''}\n${place}`
   }
   const own = later.flatMap(one => (callKey(one.call) === key ? one.entry : []))
   const restored = own.filter(({ path }) => whole.has(path))
   // What has come there since has gone, too, but not what has gone back from there with all that was done to it.
-  const files = new Set(restored.map(one => `${one.to ? one.path : wayFrom(one, own, moves).place}\n`))
-  for (const { to } of own) if (to) files.delete(`${to}\n`)
+  const files = new Set(restored.map(one => `\n${one.to ? one.path : wayFrom(one, own, moves).place}`))
+  for (const { to } of own) if (to) files.delete(`\n${to}`)
   for (const one of restored) if (!one.to) files.add(fileOf(one))
   const isGone = ({ call: other, entry }: Change) =>
     callKey(other) === key
       ? !left.has(entry.path)
-      : ['write', 'edit', 'delete'].includes(entry.op) && files.has(fileOf(entry))
+      : ['write', 'edit', 'delete'].includes(entry.op) && [...files].some(file => isIn(fileOf(entry), file))
   return new Set(later.filter(isGone).map(one => changeKey(one.call, one.entry)))
 }
 
