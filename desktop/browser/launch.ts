@@ -41,6 +41,7 @@ const unwantedFeatures = [
   'WebUIOmniboxPopup,WebUIOmniboxAimPopup', // every window would load two pages for its address bar
   'CalculateNativeWinOcclusion', // Windows: a page in a hidden window would be put to sleep
   'BackgroundResourceFetch', // with it, scripts are compiled anew at every start, although their compiled form was kept
+  'CompositeBGColorAnimation', // a page that is hidden while a background changes its colour would hang for five minutes
   'msForceBrowserSignIn', // Edge: some companies have it ask who the user is before it shows any page
 ].join()
 

@@ -41,6 +41,8 @@ export function start(bridge: (port: PagePort) => void, settings: PortSettings):
     connection.send('@bridge-failed', error instanceof Error ? (error.stack ?? error.message) : String(error))
   }
   serveRuntime(connection, stored)
+  // Browsers that save the battery put hidden pages to sleep, but none that holds a lock.
+  void navigator.locks.request('awake', { mode: 'shared' }, () => new Promise(() => {}))
   if (settings.titleBar === 'page') {
     const change = drawTitleBar({
       press: button => connection.send('@button', button),

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Point, Rect } from '../api'
 import type { Frame, FrameOptions, Frames } from '../windows/frame'
-import type { X11 } from './x11'
+import { numbersOf, type X11 } from './x11'
 
 /** Far outside every screen. */
 const away = { x: -30_000, y: 0 }
@@ -55,9 +55,10 @@ export function createX11Frames(x11: X11, profile: string): Frames {
       void recognise(event.wid) // its class may have come before we could listen
     } else if (event.name === 'PropertyNotify') {
       if (frame && event.atom === atom._MOTIF_WM_HINTS) void frame.keepBare()
-      else if (event.atom === atom._NET_WM_STATE)
+      else if (event.atom === atom._NET_WM_STATE) {
         frame?.options.changed() // minimised, or back, in the same place
-      else if (!frame && (event.atom === atom.WM_CLASS || event.atom === atom._NET_WM_PID)) void recognise(event.wid)
+        void frame?.keepResting()
+      } else if (!frame && (event.atom === atom.WM_CLASS || event.atom === atom._NET_WM_PID)) void recognise(event.wid)
     } else if (event.name === 'ConfigureNotify') {
       frame?.options.changed()
       frames.get(event.aboveSibling ?? 0)?.stayOnTop()
@@ -84,6 +85,7 @@ function hold(x11: X11, window: number, place: Point | Rect = away): void {
 class X11Frame implements Frame {
   private window: number | null = null
   private shown = false
+  private resting = false
   private bounds: Point | Rect = away
   /** The keyboard was given to it since it was last shown. */
   private focused = false
@@ -112,13 +114,11 @@ class X11Frame implements Frame {
 
   show({ maximised }: { maximised: boolean }): void {
     this.shown = true
+    this.resting = false
     if (this.window === null) return
     const { client, atom } = this.x11
-    if (maximised) {
-      // Hidden windows forget it. Said before the window appears, it never shows in the smaller size.
-      const states = [atom._NET_WM_STATE_MAXIMIZED_HORZ, atom._NET_WM_STATE_MAXIMIZED_VERT]
-      client.ChangeProperty(0, this.window, atom._NET_WM_STATE, client.atoms.ATOM ?? 4, 32, states)
-    }
+    // Hidden windows forget it. Said before the window appears, it never shows in the smaller size.
+    this.setStates(maximised ? [atom._NET_WM_STATE_MAXIMIZED_HORZ, atom._NET_WM_STATE_MAXIMIZED_VERT] : [])
     client.MapWindow(this.window)
     if (this.options.overlay) this.raise()
   }
@@ -133,6 +133,11 @@ class X11Frame implements Frame {
     const event = { name: 'UnmapNotify', event: root, wid: this.window, fromConfigure: false }
     client.SendEvent(root, false, mask.SubstructureRedirect | mask.SubstructureNotify, event)
     return true
+  }
+
+  rest(): void {
+    this.resting = true
+    void this.keepResting()
   }
 
   raise(): void {
@@ -183,6 +188,20 @@ class X11Frame implements Frame {
   /** Another window was put above this one. */
   stayOnTop(): void {
     if (this.options.overlay && this.shown) this.raise()
+  }
+
+  /** The browser goes by what is written there. Window managers delete it when they let go of the window. */
+  async keepResting(): Promise<void> {
+    if (this.window === null || !this.resting) return
+    const hidden = this.x11.atom._NET_WM_STATE_HIDDEN
+    const states = await numbersOf(this.x11, this.window, this.x11.atom._NET_WM_STATE)
+    if (this.resting && !states.includes(hidden)) this.setStates([hidden])
+  }
+
+  private setStates(states: number[]): void {
+    const { client, atom } = this.x11
+    if (this.window === null) return
+    client.ChangeProperty(0, this.window, atom._NET_WM_STATE, client.atoms.ATOM ?? 4, 32, states)
   }
 
   /** The browser writes its own wish some time after the window's creation. */

@@ -55,6 +55,7 @@ const isOurChild = (id: number) => processes().some(entry => entry.id === id && 
 class WindowsFrame implements Frame {
   private window: Handle = 0
   private shown = false
+  private resting = false
   private bounds: Rect = { ...away, width: 0, height: 0 }
 
   constructor(private readonly options: FrameOptions) {}
@@ -77,13 +78,22 @@ class WindowsFrame implements Frame {
   show(): void {
     this.shown = true
     if (!this.window) return
-    windows.display(this.window, 'showQuietly')
+    windows.display(this.window, this.resting ? 'restoreQuietly' : 'showQuietly')
+    this.resting = false
     if (this.options.overlay) this.raise()
   }
 
   hide(): boolean {
     this.shown = false
     return this.window !== 0 && windows.display(this.window, 'hide')
+  }
+
+  /** A browser draws a page whose window is hidden, unless it was minimised as well. */
+  rest(): void {
+    if (!this.window) return
+    this.resting = true
+    windows.display(this.window, 'minimiseQuietly')
+    windows.display(this.window, 'hide')
   }
 
   raise(): void {

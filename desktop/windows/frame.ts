@@ -9,6 +9,8 @@ export interface Frame {
   show(o: { maximised: boolean }): void
   /** Answers false where a window can only be minimised. */
   hide(): boolean
+  /** Its page is not drawn any more, until it is shown. The browser then refuses to move the window. */
+  rest(): void
   raise(): void
   /** Brings the window forward and gives it the keyboard. */
   focus(): void
@@ -41,6 +43,7 @@ export const plainFrames: Frames = {
     settle: () => {},
     show: () => {},
     hide: () => false,
+    rest: () => {},
     raise: () => {},
     focus: () => {},
     setMouse: () => {},

@@ -32,6 +32,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   private state: State = 'normal'
   private id: Promise<number> | null = null
   private refreshing: NodeJS.Timeout | null = null
+  /** The browser has made the last change. */
+  private changed: Promise<void> = Promise.resolve()
 
   constructor(
     readonly page: BrowserPage,
@@ -106,8 +108,11 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
   hide(): void {
     const seen = this.visible
     this.visible = false
+    if (!this.overlay) this.settle()
     // Even a window that was never shown: where only the browser can hide it, it is on the screen from the start.
     if (!this.frame.hide() && !this.services.headless) this.change({ windowState: 'minimized' })
+    // Overlays come and go within a moment, so they are drawn all the time.
+    if (!this.overlay) void this.changed.then(() => this.visible || this.frame.rest())
     if (!seen) return
     this.setFocused(false)
     this.emit('hidden')
@@ -211,7 +216,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements AppWindow {
 
   private change(bounds: { windowState?: State; left?: number; top?: number; width?: number; height?: number }): void {
     if (bounds.windowState) this.state = bounds.windowState
-    void this.browserId()
+    this.changed = this.browserId()
       .then(windowId => this.services.browser.send('Browser.setWindowBounds', { windowId, bounds }))
       .then(
         () => this.refreshSoon(),

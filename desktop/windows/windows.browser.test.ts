@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { chmodSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { findBrowser } from '../browser/find-browser.mjs'
@@ -45,6 +46,7 @@ const drag = async (from: [number, number], to: [number, number]) => {
   await act('mouseup', 1)
 }
 const eventually = (check: () => unknown) => expect.poll(check)
+const isHidden = () => window.page.run('document.hidden')
 /**
  * A window that is still on its way to its place would miss the press. One that comes under a resting pointer hears of it
  * only when that moves.
@@ -58,7 +60,7 @@ const pointAt = async (x: number, y: number, what: string) => {
   }).toBe(true)
 }
 
-test('a window is unseen until it is shown, and again when hidden; its page works on', async () => {
+test('a window is unseen until it is shown, and again when hidden; its page knows, and works on', async () => {
   expect(await seen()).toBe('')
   window.show()
   await eventually(seen).not.toBe('')
@@ -68,13 +70,54 @@ test('a window is unseen until it is shown, and again when hidden; its page work
   window.hide()
   await eventually(seen).toBe('')
   expect(window.focused).toBe(false)
-  const frames =
-    'new Promise(resolve => { let n = 0; const next = () => ++n > 9 ? resolve(n) : requestAnimationFrame(next); next() })'
-  expect(await window.page.run(frames, { timeoutMs: 5000 })).toBe(10)
+  await eventually(isHidden).toBe(true)
+  await window.page.reload()
+  expect(await isHidden()).toBe(true)
+  const quick =
+    'new Promise(done => { let n = 0; const next = () => (++n > 99 ? done(n) : setTimeout(next, 1)); next() })'
+  expect(await window.page.run(quick, { timeoutMs: 20_000 })).toBe(100)
   window.show()
+  await eventually(isHidden).toBe(false)
   await eventually(() => window.bounds.width).toBe(1280)
   await eventually(() => window.focused).toBe(true)
   expect(window.normalBounds).toEqual({ x: 200, y: 100, width: 800, height: 600 })
+})
+
+test('a window that is hidden from the start, or while it is minimised, comes back to its place', async () => {
+  window.hide()
+  await eventually(isHidden).toBe(true)
+  window.show()
+  await eventually(() => window.page.run('[screenX, screenY, innerWidth, innerHeight]')).toEqual([200, 100, 800, 600])
+  window.minimise()
+  await eventually(isHidden).toBe(true)
+  window.hide()
+  window.show()
+  await eventually(isHidden).toBe(false)
+  await eventually(() => window.focused).toBe(true)
+})
+
+test('a page works on when its window is hidden while colours fade in it', async () => {
+  await window.page.run(`{
+    const style = document.createElement('style')
+    style.textContent = 'p { transition: background 0.3s } p.dark { background: teal }'
+    document.head.append(style)
+    const fadeSome = () => {
+      const line = Object.assign(document.createElement('p'), { textContent: Date.now() })
+      document.body.append(line)
+      if (document.querySelectorAll('p').length > 30) document.querySelector('p').remove()
+      for (const one of document.querySelectorAll('p')) if (Math.random() < 0.2) one.classList.toggle('dark')
+    }
+    setInterval(fadeSome, 16)
+  }`)
+  for (let round = 0; round < 10; round++) {
+    window.show()
+    await eventually(isHidden).toBe(false)
+    await sleep(300)
+    window.hide()
+    await eventually(isHidden).toBe(true)
+    await sleep(300)
+    expect(await window.page.run('1 + 1', { timeoutMs: 20_000 })).toBe(2)
+  }
 })
 
 test('the program decides whether a window closes, however the user asks', async () => {
