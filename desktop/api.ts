@@ -64,7 +64,7 @@ export interface Facts {
 
 /** What this desktop can do. Ask it instead of the platform's name. */
 export interface Caps {
-  /** 'full': a hidden window is gone from the screen and its page works on at full speed. */
+  /** 'full': a hidden window is gone from the screen. */
   hide: 'full' | 'minimise'
   /** 'page': the window has no frame, and the runtime draws its buttons inside the page. */
   titleBar: 'page' | 'system'
@@ -209,6 +209,7 @@ export interface AppWindow extends Events<WindowEvents> {
   readonly nativeHandle: bigint | null
   /** With the focus, unless told otherwise. */
   show(o?: { focus?: boolean; maximise?: boolean }): void
+  /** The page works on, but is not drawn: like that of a minimised window, it finds itself hidden. */
   hide(): void
   /** Also brings a minimised window back. */
   focus(): void
@@ -393,6 +394,9 @@ export interface HiddenPage extends Page {
   insertText(text: string): Promise<void>
   /** A live picture for the box that the viewer gave its port; null ends it. */
   showIn(viewer: Page | null): void
+  /** Nothing runs in the page any more, nor in its frames and workers, until `resume`. Taking a picture sets it going. */
+  pause(): void
+  resume(): void
 }
 
 // Channels

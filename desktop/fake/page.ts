@@ -14,6 +14,7 @@ export class FakePage extends Emitter<PageEvents> implements HiddenPage {
   canGoForward = false
   zoomFactor = 1
   answersForm = false
+  paused = false
   /** Everything sent to the page, oldest first. */
   readonly heard: { channel: string; args: unknown[] }[] = []
   /** Menus shown inside the page, newest last. */
@@ -90,6 +91,14 @@ export class FakePage extends Emitter<PageEvents> implements HiddenPage {
 
   destroy(): void {
     this.destroyed = true
+  }
+
+  pause(): void {
+    this.paused = true
+  }
+
+  resume(): void {
+    this.paused = false
   }
 
   back = () => this.note('back')

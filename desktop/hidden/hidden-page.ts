@@ -33,6 +33,7 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
   private pointer?: Mouse
   private lastShot: Promise<unknown> = Promise.resolve()
   private resizedMeanwhile = false
+  private paused = false
 
   constructor(
     services: PageServices,
@@ -174,6 +175,20 @@ export class BrowserHiddenPage extends BrowserPage implements HiddenPage {
 
   showIn(viewer: Page | null): void {
     if (this.session) this.live.showIn(viewer instanceof BrowserPage ? viewer : null, this.session)
+  }
+
+  pause(): void {
+    if (this.paused) return
+    this.paused = true
+    this.session?.tell('Emulation.setFocusEmulationEnabled', { enabled: false }) // what is in view can't be paused
+    this.session?.tell('Page.setWebLifecycleState', { state: 'frozen' })
+  }
+
+  resume(): void {
+    if (!this.paused) return
+    this.paused = false
+    this.session?.tell('Page.setWebLifecycleState', { state: 'active' })
+    this.session?.tell('Emulation.setFocusEmulationEnabled', { enabled: true }) // in view again, it gets frames
   }
 
   /** Whether a frame of that id belongs to the page. */

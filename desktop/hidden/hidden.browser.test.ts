@@ -192,6 +192,34 @@ test('profiles keep apart what pages store, and forget it when told to', async (
   expect(await cookie(kept)).toBe('')
 })
 
+test('a paused page stands still with its frames and workers, and goes on with what was typed, time and again', async () => {
+  const page = await open()
+  await page.load(`${address}/frame`)
+  await page.run(`{
+    const ask = "setInterval(() => fetch('${address}/news'), 20)"
+    new Worker(URL.createObjectURL(new Blob([ask])))
+    document.body.append(Object.assign(document.createElement('iframe'), { srcdoc: '<script>' + ask + '</' + 'script>' }))
+    document.querySelector('#field').focus()
+  }`)
+  const news = () => requests.filter(path => path === '/news').length
+  const typed = () => page.run('document.querySelector("#field").value')
+  for (const text of ['a', 'aa', 'aaa']) {
+    const before = news()
+    await vi.waitFor(() => expect(news()).toBeGreaterThan(before + 3), 20_000)
+    await page.insertText('a')
+    page.pause()
+    await vi.waitFor(async () => {
+      const then = news()
+      await sleep(500)
+      expect(news()).toBe(then)
+    }, 20_000)
+    page.resume()
+    await page.run('new Promise(requestAnimationFrame)', { timeoutMs: 20_000 })
+    expect(await typed()).toBe(text)
+  }
+  page.destroy()
+})
+
 test('a page that is shown while it changes its document is drawn all the same', async () => {
   const window = await desktop.open()
   const page = await open()

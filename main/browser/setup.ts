@@ -21,7 +21,8 @@ export function setup(program: Program, nearby: Nearby): BrowserTabs {
     },
     browserGet: (_, convId) => tabs.stateOf(convId) ?? null,
     async browserShot(_, convId) {
-      const png = await (await tabs.find(convId)?.capture())?.png()
+      const tab = tabs.find(convId) && (await tabs.open(convId))
+      const png = await (await tab?.capture())?.png()
       return png ? dataUrlOf('image/png', png) : null
     },
     async browserGo(_, convId, what) {

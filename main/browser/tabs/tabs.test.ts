@@ -67,6 +67,30 @@ test('beyond six, the tab unused for longest rests, and comes back with its page
   expect(open()).toEqual(['shown', 'held', 'working', 'a', 'b', 'd'])
 })
 
+test('a page stands still when for five minutes no turn works in it, nobody holds it and nobody sees it', async () => {
+  const { tabs, viewer, place } = await start()
+  vi.useFakeTimers()
+  const tab = await tabs.open('a')
+  const page = tab.page as FakePage
+  const pausesWithin = async (minutes: number) => {
+    await vi.advanceTimersByTimeAsync(minutes * 60_000)
+    return page.paused
+  }
+  tabs.startWork('a')
+  expect(await pausesWithin(60)).toBe(false)
+  tabs.endWork('a')
+  expect([await pausesWithin(4.9), await pausesWithin(0.2)]).toEqual([false, true])
+  tabs.endWork('a') // of a turn that had no use for it
+  expect(page.paused).toBe(true)
+
+  await place('a', 600)
+  expect(await pausesWithin(60)).toBe(false)
+  viewer.emit('loadStarted') // the window is loaded anew, and may have no panel then
+  expect([await pausesWithin(4.9), await pausesWithin(0.2)]).toEqual([false, true])
+  ;(await tabs.open('a')).hold()
+  expect(await pausesWithin(60)).toBe(false)
+})
+
 test('what a page asks, the user answers: on the card of a call, of the next one, or in the panel once the page is theirs', async () => {
   const { tabs } = await start()
   const tab = await tabs.open('a')

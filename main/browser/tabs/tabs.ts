@@ -38,6 +38,9 @@ const leastSide = 20
 /** Each page takes some 25 MB at least, and may keep a core busy. */
 const mostTabs = 6
 
+/** So long a page goes on that nobody needs: it may keep a place in a queue. */
+const pausesAfter = 5 * 60_000
+
 /** The tabs of the built-in browser: at most one for each conversation, and one of them in view. */
 export class BrowserTabs {
   /** The one that was used last is the last. */
@@ -47,6 +50,7 @@ export class BrowserTabs {
   /** Conversations whose turns work in their tab. */
   private readonly busy = new Set<string>()
   private readonly opening = new Map<string, Promise<BrowserTab>>()
+  private readonly pauseTimers = new WeakMap<BrowserTab, NodeJS.Timeout>()
   private placement: Placement | null = null
   private shown: { tab: BrowserTab; viewer: Page; off: Off } | null = null
 
@@ -70,8 +74,9 @@ export class BrowserTabs {
   }
 
   endWork(convId: string): void {
-    this.busy.delete(convId)
-    this.tabs.get(convId)?.endWork()
+    const tab = this.tabs.get(convId)
+    if (this.busy.delete(convId) && tab) this.pauseLater(tab)
+    tab?.endWork()
     this.makeRoom()
   }
 
@@ -81,6 +86,8 @@ export class BrowserTabs {
     if (tab) {
       this.tabs.delete(convId)
       this.tabs.set(convId, tab)
+      tab.page.resume()
+      this.pauseLater(tab)
     }
     const known = tab ?? this.opening.get(convId)
     if (known) return known
@@ -132,6 +139,7 @@ export class BrowserTabs {
       this.close(tab)
     })
     this.tabs.set(convId, tab)
+    this.pauseLater(tab)
     const before = this.resting.get(convId)
     this.resting.delete(convId)
     this.makeRoom()
@@ -142,9 +150,7 @@ export class BrowserTabs {
 
   /** Closes those that nobody has used for longest, nor needs now. */
   private makeRoom(): void {
-    const isNeeded = ({ convId, held }: BrowserTab) =>
-      held || this.busy.has(convId) || this.placement?.convId === convId || this.opening.has(convId)
-    const idle = [...this.tabs.values()].filter(tab => !isNeeded(tab))
+    const idle = [...this.tabs.values()].filter(tab => !this.isNeeded(tab))
     for (const tab of idle.slice(0, Math.max(0, this.tabs.size - mostTabs))) {
       const rest = { ...tab.state, pageId: '', loading: false, canBack: false, canForward: false }
       this.close(tab)
@@ -153,8 +159,20 @@ export class BrowserTabs {
     }
   }
 
+  private isNeeded({ convId, held }: BrowserTab): boolean {
+    return held || this.busy.has(convId) || this.placement?.convId === convId || this.opening.has(convId)
+  }
+
+  /** After its last use. */
+  private pauseLater(tab: BrowserTab): void {
+    clearTimeout(this.pauseTimers.get(tab))
+    const pause = () => this.isNeeded(tab) || tab.page.pause()
+    this.pauseTimers.set(tab, setTimeout(pause, pausesAfter).unref())
+  }
+
   private close(tab: BrowserTab): void {
     if (this.shown?.tab === tab) this.hide()
+    clearTimeout(this.pauseTimers.get(tab))
     if (this.tabs.get(tab.convId) === tab) this.tabs.delete(tab.convId)
     tab.close()
   }
@@ -168,7 +186,7 @@ export class BrowserTabs {
     tab.page.showIn(viewer)
     tab.questions.watched = true
     // A viewer that is loaded anew no longer knows that it has asked for the picture.
-    this.shown = { tab, viewer, off: viewer.on('loadStarted', () => this.hide()) }
+    this.shown = { tab, viewer, off: viewer.on('loadStarted', () => void this.place(null)) }
   }
 
   private hide(): void {
@@ -177,6 +195,7 @@ export class BrowserTabs {
     off()
     tab.page.showIn(null)
     tab.questions.watched = false
+    this.pauseLater(tab)
     this.shown = null
   }
 }
