@@ -1,5 +1,6 @@
 import { memo, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { activeVariant, type MessageVariant } from '../../shared/chat/conversation'
+import { everyWhileSeen } from '../kit/every-while-seen'
 import { isReducedMotion } from '../kit/motion/motion'
 import { currentConversation, getStoreState, type RendererState, useStore } from '../state'
 import { DeskPet } from './desk-pet'
@@ -33,6 +34,7 @@ export const PetStage = memo(function PetStage({ typing, content }: PetStageProp
   const phase = useStore(phaseOf)
   const currentId = useStore(state => state.currentId)
   const calm = useStore(({ settings }) => settings?.motion === 'reduced')
+  const loop = useRef<Loop>(null)
 
   const measure = useEffectEvent(() => {
     const composer = stage.current?.parentElement
@@ -42,6 +44,7 @@ export const PetStage = memo(function PetStage({ typing, content }: PetStageProp
     stage.current.style.width = `${width}px`
     stage.current.classList.toggle('away', width < petWidth || isOverText(composer))
     pet?.measure()
+    loop.current?.lookAgain()
   })
 
   useEffect(() => {
@@ -54,14 +57,15 @@ export const PetStage = memo(function PetStage({ typing, content }: PetStageProp
     })
     globalThis.__tavrinPet = made
     setPet(made)
-    const end = keepGoing(made, stage.current)
-    const timer = setInterval(() => measure(), measureEvery)
+    const running = keepGoing(made, stage.current)
+    loop.current = running
+    const stopMeasuring = everyWhileSeen(measureEvery, () => measure())
     const sizes = new ResizeObserver(() => measure())
     if (stage.current.parentElement) sizes.observe(stage.current.parentElement)
     return () => {
-      end()
+      running.end()
       sizes.disconnect()
-      clearInterval(timer)
+      stopMeasuring()
       if (globalThis.__tavrinPet === made) globalThis.__tavrinPet = undefined
     }
   }, [])
@@ -83,8 +87,14 @@ function partsOf(stage: HTMLElement): PetParts {
   return Object.fromEntries(found)
 }
 
-/** Frames while the page is seen, and what the pet has to know of the window. */
-function keepGoing(pet: DeskPet, stage: HTMLElement): () => void {
+interface Loop {
+  /** There may be something to see again. */
+  lookAgain(): void
+  end(): void
+}
+
+/** Frames while there is something to see, and what the pet has to know of the window. */
+function keepGoing(pet: DeskPet, stage: HTMLElement): Loop {
   const listening = new AbortController()
   const options = { signal: listening.signal, passive: true }
   window.addEventListener('pointermove', event => pet.setPointer(event.clientX, event.clientY), options)
@@ -92,18 +102,27 @@ function keepGoing(pet: DeskPet, stage: HTMLElement): () => void {
   stage.parentElement?.addEventListener('input', () => pet.key(), options)
   let frame = 0
   let pause: ReturnType<typeof setTimeout> | undefined
+  let rests = false
   const next = () => {
+    // Nobody who works in another program needs to see it breathe.
+    rests = stage.classList.contains('away') || (pet.asleep && !document.hasFocus())
+    if (rests) return
     frame = requestAnimationFrame(time => {
-      if (!document.hidden) pet.frame(time)
+      pet.frame(time)
       if (pet.pause) pause = setTimeout(next, pet.pause)
       else next()
     })
   }
+  const lookAgain = () => rests && next()
+  window.addEventListener('focus', lookAgain, options)
   next()
-  return () => {
-    cancelAnimationFrame(frame)
-    clearTimeout(pause)
-    listening.abort()
+  return {
+    lookAgain,
+    end() {
+      cancelAnimationFrame(frame)
+      clearTimeout(pause)
+      listening.abort()
+    },
   }
 }
 

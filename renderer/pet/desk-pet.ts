@@ -37,6 +37,8 @@ export class DeskPet {
 
   now = performance.now()
   actName = ''
+  /** It only breathes, and nothing has come that wakes it. */
+  asleep = false
   calm: boolean
   readonly sleepAfter: number
   lastActive = this.now
@@ -104,6 +106,7 @@ export class DeskPet {
   /** Something stands in the message box, over which a sitting duck would sink. */
   setContent(hasContent: boolean): void {
     this.hasContent = hasContent
+    this.asleep = false
   }
 
   get canSit(): boolean {
@@ -121,6 +124,7 @@ export class DeskPet {
     const wider = width ? width - this.stage.width : 0
     this.stage = { left, top, width: width || this.stage.width, height: height || this.stage.height }
     if (wider === 0) return
+    this.asleep = false
     this.x += wider
     this.sock.x += wider
     if (this.goal !== null) this.goal = Math.min(this.home, Math.max(0, this.goal + wider))
@@ -138,6 +142,7 @@ export class DeskPet {
     this.drawing.draw(this.body, { x, stageHeight: stage.height, sock: holding ? sock : null })
     sock.step(seconds, now, stage.height)
     this.drawing.drawSock(sock)
+    this.asleep = this.pose.zz && this.body.isStill
   }
 
   /**
@@ -267,6 +272,7 @@ export class DeskPet {
 
   private run(act: acts.Act): void {
     this.player.play(act)
+    this.asleep = false
     this.goal = null
     this.speed = acts.strollSpeed
   }

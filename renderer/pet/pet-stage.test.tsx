@@ -5,7 +5,10 @@ import { fakeBridge } from '../../tests/fake-bridge'
 import { setStoreState } from '../state'
 import { PetStage } from './PetStage'
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
 
 test('the pet goes along with the answer, and knows how it ended', async () => {
   fakeBridge()
@@ -32,4 +35,24 @@ test('the pet goes along with the answer, and knows how it ended', async () => {
   await vi.waitFor(() => expect(state()?.act).toBe('watch'))
   cleanup()
   expect(globalThis.__tavrinPet).toBeUndefined()
+})
+
+test('asleep, the pet only breathes while the user works here, and wakes for an answer all the same', async () => {
+  fakeBridge()
+  setStoreState(() => ({ currentId: null, streaming: {} }))
+  const { rerender } = render(<PetStage typing={false} content={false} />)
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  const pet = globalThis.__tavrinPet
+  pet?.start('sleep')
+  await vi.waitFor(() => expect(pet?.asleep).toBe(true))
+  const moves = async () => {
+    const before = pet?.now
+    await new Promise(resolve => setTimeout(resolve, 300))
+    return pet?.now !== before
+  }
+  expect(await moves()).toBe(true)
+  hasFocus.mockReturnValue(false)
+  await vi.waitFor(async () => expect(await moves()).toBe(false))
+  rerender(<PetStage typing content={false} />)
+  await vi.waitFor(() => expect(pet?.actName).toBe('watch'))
 })

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
+import { everyWhileSeen } from '../../kit/every-while-seen'
 
 /** Where to look, as parts of the width and the height. */
 const points = [
@@ -11,14 +12,14 @@ const points = [
   [0.5, 0.9],
 ] as const
 
-/** Whether a menu, a dialog or anything else lies over the element. */
+/** Whether a menu, a dialog or anything else lies over the element, or its window is hidden. */
 export function useCovered(element: RefObject<HTMLElement | null>): boolean {
   const [covered, setCovered] = useState(false)
   useEffect(() => {
     let frame = 0
     const look = () => {
       frame = 0
-      const answer = element.current && isCovered(element.current)
+      const answer = document.hidden || (element.current && isCovered(element.current))
       if (answer !== null) setCovered(answer)
     }
     const lookSoon = () => {
@@ -27,12 +28,12 @@ export function useCovered(element: RefObject<HTMLElement | null>): boolean {
     const observer = new MutationObserver(lookSoon)
     observer.observe(document.body, { subtree: true, childList: true, attributeFilter: ['class', 'open'] })
     window.addEventListener('resize', lookSoon)
-    const timer = setInterval(look, 400) // what slides in changes nothing in the tree
+    const stopLooking = everyWhileSeen(400, look) // what slides in changes nothing in the tree
     look()
     return () => {
       observer.disconnect()
       window.removeEventListener('resize', lookSoon)
-      clearInterval(timer)
+      stopLooking()
       cancelAnimationFrame(frame)
     }
   }, [element])

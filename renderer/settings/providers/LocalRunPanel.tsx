@@ -7,6 +7,7 @@ import { formatBytes } from '../../content/files/file-kinds'
 import { keepAliveText } from '../../content/local/readiness'
 import { StatusDot } from '../../content/local/StatusDot'
 import { useLoaded } from '../../content/use-loaded'
+import { everyWhileSeen } from '../../kit/every-while-seen'
 import { Select } from '../../kit/forms/Select'
 import { SettingRow } from '../../kit/forms/SettingRow'
 import { Switch } from '../../kit/forms/Switch'
@@ -118,10 +119,10 @@ function useLoadedModels({ baseURL, preset }: Service) {
   useEffect(() => {
     void ask()
     // Other programs load models too, and Ollama lets them go by itself.
-    const timer = setInterval(() => document.hidden || ask(), 5000)
+    const stopAsking = everyWhileSeen(5000, ask)
     const stopListening = ipcClient.onLocalChanged(ask)
     return () => {
-      clearInterval(timer)
+      stopAsking()
       stopListening()
     }
   }, [ask])
