@@ -197,10 +197,11 @@ const tasks = {
 test.each<[string, Partial<ModelEntry>]>([
   ['at once', { api: 'openai' }],
   ['by a task', { api: 'custom', template: tasks }],
-])('a picture made %s whose address refused is fetched again', async (_, model) => {
+])('a picture made %s whose address refused is fetched again, and no model orders it anew', async (_, model) => {
   const making = await startGenerating({ models: [{ id: 'practice-image', caps: { image: true }, ...model }] })
-  const { slots, events } = await making.call('generate_image', { prompt: '!byurl !no401' })
+  const { slots, events, text } = await making.call('generate_image', { prompt: '!byurl !no401' })
   expect(slots).toMatchObject([{ status: 'error', error: expect.stringContaining('结果下载失败') }])
+  expect(text).toContain("don't call generate_image for it again")
   const taskId = slots[0]?.taskId
   for (const job of making.jobs) job.prompt = ''
   const genId = events.find(event => event.type === 'gen_start')?.id

@@ -84,7 +84,9 @@ export function realReason(first: unknown, second: unknown): unknown {
 /** In the user's language; with a hint when reference videos or sounds are the likely cause. */
 export function explainGenError(error: unknown, model: string, references?: ReferenceMedia): ChatErrorInfo {
   const taskId = taskIdOf(error)
-  const failure = { ...explained(error, model), ...(taskId && { taskId, unfetched: !(error instanceof JobFailed) }) }
+  const isThere = error instanceof ResultRefused && !(error instanceof ResultGone)
+  const unfetched = isThere || (taskId !== undefined && !(error instanceof JobFailed))
+  const failure = { ...explained(error, model), ...(taskId && { taskId }), ...(unfetched && { unfetched }) }
   const clips = references && clipsLabel(references.videos.length > 0, references.audios.length > 0)
   if (!clips || /不支持|没法接收|(can|doesn).t take/i.test(failure.message)) return failure
   const message = translate('{0}（这次带了{1}：如果这个模型不支持{1}，就会这样报错，去掉再试）', failure.message, clips)
@@ -103,7 +105,7 @@ export function failedGenJob(what: string, model: string, failure: ChatErrorInfo
     status: 'error',
     error: message,
     ...(taskId && { taskId }),
-    ...(unfetched && { unfetched }),
+    ...(taskId && unfetched && { unfetched }), // without an id, a later run can't fetch it
     endedAt: Date.now(),
   }
 }
