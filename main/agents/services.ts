@@ -1,5 +1,5 @@
 import type { Turn } from '../chat'
-import type { AgentRunStore } from '../shell'
+import type { AgentRunStore, Program } from '../shell'
 import type { AgentRegistry } from './registry/agent-registry'
 import type { TeamTaskStore } from './team/team-task-store'
 
@@ -18,6 +18,7 @@ export interface AgentServices {
   dataDir: string
   registry: AgentRegistry
   savedRuns: AgentRunStore
+  conversations: Pick<Program['conversations'], 'getConversation'>
   teamTasks: TeamTaskStore
   /** The instructions of the named skills, for an agent's system message. Empty when the turn has none of them. */
   preloadSkills(turn: Turn, names: readonly string[]): string

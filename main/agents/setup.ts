@@ -69,7 +69,7 @@ export function setup(program: Program): Agents {
         if (convId) registry.notesOf(convId).mainEnded(requestId)
       },
     },
-    agentTools: others => agentTools({ dataDir, registry, savedRuns, teamTasks, ...others }),
+    agentTools: others => agentTools({ dataDir, registry, savedRuns, conversations, teamTasks, ...others }),
     runAgent: async (caller, job) => (await import('./runs/run-agent')).runAgent(caller, job, dataDir),
   }
 }

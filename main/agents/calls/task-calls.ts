@@ -11,6 +11,7 @@ import { asData } from '../words/as-data'
 import { paragraphs } from '../words/round-end'
 import { type Args, answered, refused, textIn } from './call-parts'
 import type { Caller } from './caller'
+import { reportOnCard } from './report-on-card'
 
 /** Reading and stopping whatever goes on in the background: commands, monitors, agents and workflows. */
 
@@ -43,12 +44,13 @@ function textOf({ stand, told, isLive }: TaskOutput, id: string, offset: number 
   return told ? `${stand} offset: 0 reads what it has told before.` : stand
 }
 
-/** Of a workflow, or of an agent from before the program was started again. */
+/** Of a workflow, or of an agent from before the program was started again or the chat was copied. */
 function keptOutput({ turn, services }: Caller, id: string): TaskOutput | null {
   const workflow = services.readWorkflow(turn.convId, id)
   if (workflow) return { ...workflow, told: asData(workflow.told) }
   const saved = services.savedRuns.find(turn.convId, id)
-  return saved && endOf(saved)
+  if (saved) return endOf(saved)
+  return reportOnCard(services.conversations.getConversation(turn.convId)?.messages ?? [], id)
 }
 
 export function stopTask(caller: Caller, args: Args): ToolResult {

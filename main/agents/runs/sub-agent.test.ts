@@ -2,6 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { fieldsOf } from '../../../shared/basics/values'
+import type { Conversation } from '../../../shared/chat/conversation'
 import type { ChatEvent } from '../../../shared/chat/turn-events'
 import { lacks } from '../../../tests/lacks'
 import { planTools } from '../../chat'
@@ -564,6 +565,28 @@ test('each report of an agent can be read again, also after a restart', async ()
   expect(await later.results(`${read} ${toldSoFar}`)).toEqual([
     expect.stringMatching(/still at work.*offset: 0 reads what it has told before\.$/),
     expect.stringMatching(/still at work.*Second\..*First\.$/s),
+  ])
+})
+
+test('in a copy of its chat, the reports of an agent are read from its card', async () => {
+  const team = await startAgents()
+  const said = (text: string) => ({ type: 'text', text })
+  const looks = { type: 'tool', id: 'l', name: 'read_file', args: '{}', status: 'done' }
+  const woken = { type: 'steer', id: 's', text: 'Go on', at: 1, resume: true }
+  const inner = { id: 'run', parts: [said('I look.'), looks, said('First.'), woken, looks, said('Second.')] }
+  const card = (id: string, sub: object) => ({
+    ...looks,
+    name: 'agent',
+    meta: { kind: 'agent', name: 'Scout', id },
+    sub,
+  })
+  const parts = [card('outer', { id: 'outer', parts: [card('inner', inner)] })]
+  const answer = { id: 'answer', role: 'assistant', variants: [{ id: 'v', status: 'done', parts }], active: 0 }
+  const chat = { id: convId, title: '', createdAt: 1, updatedAt: 1, messages: [answer], folders: [], modelRef: null }
+  team.program.conversations.saveConversation(chat as unknown as Conversation)
+  expect(await team.results(['inner', 'none'].map(id => call('task_output', { task_id: id })).join(' '))).toEqual([
+    expect.stringMatching(/^The sub-agent "Scout" .*Its report:\n\nSecond\.\n\nIts report before that:\n\nFirst\.$/),
+    expect.stringMatching(/no task "none"/),
   ])
 })
 
