@@ -38,10 +38,7 @@ export function collectMediaCatalogue(
   numbered: readonly string[] = numbersIn(messages),
 ): MediaItem[] {
   const catalogue = new Catalogue(numbered)
-  for (const message of messages) {
-    if (message.role === 'user') for (const item of sentMedia(message)) catalogue.add(item)
-    else addMadeMedia(catalogue, activeVariant(message)?.parts ?? [])
-  }
+  for (const message of messages) addMediaOf(catalogue, message)
   return catalogue.items
 }
 
@@ -61,27 +58,33 @@ export function numbersIn(messages: Message[]): string[] {
  * picture on to the next one, and a deck with it would then show another.
  */
 export function idsInUse(messages: Message[], numbered: readonly string[]): string[] {
-  const known = versionsOf(messages).flatMap(version => collectMediaCatalogue(version, numbered))
-  return [...new Set([...numbered, ...known.map(({ id }) => id)])]
-}
-
-/** The whole conversation for each version of its messages. They share what was attached. */
-function versionsOf(messages: Message[]): Message[][] {
-  const others = messages.flatMap((message, i) => {
-    const versions = message.role === 'user' ? (message.versions ?? []) : []
-    return versions.flatMap(([, ...after]) => versionsOf(after)).map(after => [...messages.slice(0, i + 1), ...after])
-  })
-  return [messages, ...others]
+  const ids = new Set(numbered)
+  const follow = (messages: Message[], catalogue: Catalogue) => {
+    for (const message of messages) {
+      addMediaOf(catalogue, message) // all versions share what was attached
+      const versions = message.role === 'user' ? (message.versions ?? []) : []
+      for (const [, ...after] of versions) follow(after, catalogue.copy())
+    }
+    for (const { id } of catalogue.items) ids.add(id)
+  }
+  follow(messages, new Catalogue(numbered))
+  return [...ids]
 }
 
 type Register = Pick<Catalogue, 'add' | 'idOf'>
 
 class Catalogue {
-  readonly items: MediaItem[] = []
   private readonly taken: Set<string>
 
-  constructor(numbered: readonly string[]) {
+  constructor(
+    numbered: Iterable<string>,
+    readonly items: MediaItem[] = [],
+  ) {
     this.taken = new Set(numbered)
+  }
+
+  copy(): Catalogue {
+    return new Catalogue(this.taken, [...this.items])
   }
 
   add(item: NewItem, id?: string): void {
@@ -102,6 +105,11 @@ class Catalogue {
     this.taken.add(id)
     return id
   }
+}
+
+function addMediaOf(catalogue: Catalogue, message: Message): void {
+  if (message.role === 'user') for (const item of sentMedia(message)) catalogue.add(item)
+  else addMadeMedia(catalogue, activeVariant(message)?.parts ?? [])
 }
 
 function addMadeMedia(catalogue: Register, parts: MessagePart[]): void {
