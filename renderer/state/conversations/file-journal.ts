@@ -60,14 +60,14 @@ export function heldByMoves(call: ToolPart, conversation: Conversation | undefin
   const changes = entriesOf({ call, index: 0, at: timeOf(call) })
   const isHeld = (change: RewindEntry) => {
     const { path, to, at } = change
-    const { place, gone, moves: since } = wayFrom(change, changes, moves)
+    const { place, gone } = wayFrom(change, changes, moves)
     const places = to ? [path, to] : gone ? [place] : []
     const isThere = (move: Move, i: number) => {
       const other = move.at > at && move.entry && move.to ? wayOf(move.to, move.at, moves.slice(i + 1)) : undefined
       return other && !other.gone && places.some(one => isIn(other.place, one))
     }
     const wentWithFolder = gone && !gone.to && gone.from !== place
-    return (to && since.length > 0) || wentWithFolder || moves.some(isThere)
+    return (to && place !== to) || wentWithFolder || moves.some(isThere)
   }
   return changes.filter(isHeld).map(({ path }) => ({ path, why: translate('要先撤销之后的移动或删除') }))
 }
@@ -94,21 +94,21 @@ function atItsPlace(change: RewindEntry, moves: Move[]): RewindEntry {
   return real === before ? change : { ...change, real }
 }
 
-/** How moves were taken back. `standing`: also those that were not, and deletions. */
+/** Moves that were taken back, each with its way back. `standing`: also those that were not, and deletions. */
 function movesIn(steps: Step[], standing: boolean): Move[] {
-  const moves = steps.flatMap((step): Move[] => {
+  const moves = steps.flatMap(step => {
     const made = madeBy(step)
-    const back = made.toReversed().flatMap(({ path, to, at, undoneAt }) => {
-      return to && undoneAt ? { from: to, to: path, at: undoneAt, since: at } : []
-    })
-    if (!standing) return back
     const isDeleted = ({ op, path, after, created }: RewindEntry) =>
       op === 'delete' || (op === 'write' && !after && !created && !made.some(move => move.to && move.path === path))
-    const left = entriesOf(step).flatMap(entry => {
-      const { path, to, at } = entry
-      return to ? { from: path, to, at, entry } : isDeleted(entry) ? { from: path, at } : []
+    const there = made.flatMap((entry): Move[] => {
+      const { path, to, at, undoneAt } = entry
+      if (undoneAt) return to ? [{ from: path, to, at }] : []
+      return standing && !isUndone(step.call) && (to || isDeleted(entry)) ? [{ from: path, to, at, entry }] : []
     })
-    return [...left, ...back]
+    const back = made.toReversed().flatMap(({ path, to, undoneAt }): Move[] => {
+      return to && undoneAt ? [{ from: to, to: path, at: undoneAt }] : []
+    })
+    return [...there, ...back]
   })
   return moves.sort((a, b) => a.at - b.at)
 }

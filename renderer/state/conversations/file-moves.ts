@@ -6,8 +6,6 @@ export interface Move {
   /** Absent when it was deleted. */
   to?: string | undefined
   at: number
-  /** It takes back a move that was made then: what is older lies where it did. */
-  since?: number
   /** As the main process knows it. Absent where it was taken back. */
   entry?: RewindEntry
 }
@@ -24,8 +22,8 @@ interface Way {
 export function wayOf(then: string, at: number, moves: readonly Move[]): Way {
   const way: Way = { place: then, moves: [] }
   for (const move of moves) {
-    const { from, to, at: movedAt, since = -1 } = move
-    if (movedAt < at || since >= at) continue
+    const { from, to } = move
+    if (move.at < at) continue
     const isMoved = isIn(way.place, from)
     if (way.place === to || (isMoved && to === undefined)) return { ...way, gone: move }
     if (!isMoved) continue
