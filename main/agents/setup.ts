@@ -11,6 +11,7 @@ import type { AgentJob, AgentJobEnd } from './runs/run-agent'
 import type { AgentServices } from './services'
 import { TeamTaskStore } from './team/team-task-store'
 import { agentNoteView, formatAgentNotes } from './words/agent-notes'
+import { savedNews } from './words/round-end'
 
 export interface Agents {
   registry: AgentRegistry
@@ -32,7 +33,10 @@ export function setup(program: Program): Agents {
       changed: state => tellPages(channels, agentNews.onAgentsState, state),
       wake: convId => tellPages(channels, agentNews.onAgentsWake, convId),
     },
-    new NewsStore(dataDir, isDeleted),
+    new NewsStore(dataDir, isDeleted, (convId, agent) => {
+      const run = savedRuns.list(convId).find(({ id }) => id === agent)
+      return run && savedNews(run)
+    }),
   )
   const tellTasks = (state: TeamTasksState) => tellPages(channels, agentNews.onTeamTasks, state)
   const teamTasks = new TeamTaskStore(dataDir, tellTasks, isDeleted)

@@ -22,7 +22,11 @@ function start() {
   const open = () =>
     new AgentRegistry(
       { changed: state => states.push(state), wake: convId => woken.push(convId) },
-      new NewsStore(dataDir, convId => deleted.includes(convId)),
+      new NewsStore(
+        dataDir,
+        convId => deleted.includes(convId),
+        () => undefined,
+      ),
     )
   return { registry: open(), states, woken, open, dataDir, deleted }
 }

@@ -51,6 +51,8 @@ export class NewsStore {
   constructor(
     dataDir: string,
     private readonly isDeleted: (convId: string) => boolean,
+    /** What an agent has come to that had ended, though this wasn't noted here before a crash. */
+    private readonly endOf: (convId: string, agent: string) => Pick<AgentNote, 'kind' | 'text'> | undefined,
   ) {
     this.dir = join(dataDir, 'tasks/news')
     finishWrites(this.dir)
@@ -71,7 +73,7 @@ export class NewsStore {
     // Some may have come to their end, and told of it, while the program closed.
     const hasTold = ({ agent }: AgentNote) =>
       notes.some(({ note, toldTo }) => note.agent === agent && ends.has(note.kind) && toldTo === undefined)
-    const lost = losses.filter(loss => !hasTold(loss))
+    const lost = losses.filter(loss => !hasTold(loss)).map(loss => ({ ...loss, ...this.endOf(convId, loss.agent) }))
     return [...notes, ...lost.map(note => ({ note, heardBy: [] }))].map(held => ({ ...held, quiet: true }))
   }
 

@@ -568,6 +568,16 @@ test('each report of an agent can be read again, also after a restart', async ()
   ])
 })
 
+test('a crash right after the end of an agent in the background leaves its report to be heard', async () => {
+  const dataDir = folderOf()
+  const before = await startAgents({ dataDir })
+  await before.results(agent('Scout', '#wait 700 #say Found it.', inBackground))
+  await before.reaches('Scout', 'done')
+  before.program.agentRuns.flush()
+  const after = await startAgents({ dataDir })
+  expect(after.readNews()).toMatchObject([{ kind: 'done', text: 'Found it.' }])
+})
+
 test('in a copy of its chat, the reports of an agent are read from its card', async () => {
   const team = await startAgents()
   const said = (text: string) => ({ type: 'text', text })

@@ -102,6 +102,7 @@ export class SubAgent {
     this.show({ type: 'resumed', rid: this.requestId, text, from })
     this.announce()
     this.start(messages)
+    this.save() // after a crash, its last report must not pass for what it was to do now
   }
 
   private async work(messages: ProviderMessage[]): Promise<void> {

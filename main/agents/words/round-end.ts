@@ -1,6 +1,7 @@
-import type { AgentNote } from '../../../shared/agents'
+import { type AgentNote, isAtWork } from '../../../shared/agents'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
+import type { SavedAgentRun } from '../../shell'
 import { type AgentRun, isThrough } from '../registry/agent-run'
 import { type EndReason, ranOut } from '../registry/round'
 
@@ -47,6 +48,13 @@ export function resultNews(end: RoundEnd): News {
     return { kind: 'stopped', text: paragraphs(`It ${wasStopped(end)}${whatItHad(run)}`, caveats) }
   if (!report) return { kind: 'failed', text: paragraphs('It ended without a report.', caveats) }
   return { kind: 'done', text: paragraphs(report, caveats), ...(partial && { partial: true }) }
+}
+
+/** The same after a restart. None of one that was cut off. */
+export function savedNews(run: SavedAgentRun): News | undefined {
+  const { status, teammate, report, caveats } = run
+  if (isAtWork(run) || status === 'stopped' || !report) return undefined
+  return { kind: teammate ? 'idle' : 'done', text: paragraphs(report, caveats) }
 }
 
 /** What a teammate has to tell the lead. */
