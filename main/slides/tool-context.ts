@@ -19,13 +19,13 @@ export interface SlidesContext extends Slides {
   signal: AbortSignal
   /** Answers the words of a document. */
   readDocument(path: string): Promise<string>
-  /** The words that the model has read of decks which the user has changed, by their ids. */
-  readDecks: Map<string, string>
+  /** What the model has been told of decks that the user has changed, by their ids: their words, and the round of the call. */
+  readDecks: Map<string, { words: string; step: number | undefined }>
   /** How much the model is shown of what it made. Null: it can't see. */
   look: 'full' | 'compact' | null
 }
 
-export type SlidesCall = Pick<ToolRun, 'name' | 'args' | 'show'>
+export type SlidesCall = Pick<ToolRun, 'name' | 'args' | 'show' | 'step'>
 
 interface Guard {
   /** What the card of a failure holds besides its reason. */

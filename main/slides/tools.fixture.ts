@@ -26,6 +26,7 @@ export function turnOn({ window, attachments }: Slides, more: Partial<SlidesCont
     index,
     decks: index.decks,
   }
+  let step = 0
   const bytesOf = (address: unknown) => readFileSync(attachments.attachmentPathOfRef(String(address)) ?? '')
   return {
     context,
@@ -36,7 +37,7 @@ export function turnOn({ window, attachments }: Slides, more: Partial<SlidesCont
       args: SlidesCall['args'],
       show: SlidesCall['show'] = () => {},
     ) {
-      return (await tool({ name, args, show }, context)) as ToolResult & { meta: Meta }
+      return (await tool({ name, args, show, step: step++ }, context)) as ToolResult & { meta: Meta }
     },
     bytesOf,
     pictureAt: (address: unknown) => window.pictures.decode(bytesOf(address)),

@@ -15,13 +15,14 @@ test('what the user did to a deck in PowerPoint is told before a new version is 
   const deck = { id: 'd1', spec: '', title: 'Talk', slides: 1, src, bytes: 7 }
   const change = (words: string) => writeFileSync(attachments.attachmentPathOfRef(src) ?? '', words)
   const { context } = turnOn({ attachments } as Slides, { decks: [deck] })
-  const known = () => assertKnown('d1', context)
-  await known()
+  const known = (step: number) => assertKnown('d1', step, context)
+  await known(0)
   change('with a title of their own')
   const told = /changed the file of d1 since.*<deck>\nwith a title of their own\n<\/deck>/s
   expect(await changedDeck(deck, context)).toMatch(told)
-  await known()
+  await known(0)
   change('with another title')
-  await expect(known()).rejects.toThrow(/^nothing was made yet.*another title/s)
-  await known() // it is told once
+  await expect(known(1)).rejects.toThrow(/^nothing was made yet.*another title/s)
+  await expect(known(1)).rejects.toThrow(/^nothing was made yet.*the call before/) // written before that was read
+  await known(2) // it is told once
 })

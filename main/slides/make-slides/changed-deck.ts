@@ -13,29 +13,33 @@ type Sources = Pick<SlidesContext, 'attachments' | 'readDocument' | 'readDecks'>
 
 /**
  * A new version of a deck is made of what the model has written. It is told what the user did to the last one in PowerPoint,
- * or else that would be gone. Empty where it knows the file as it is now.
+ * or else that would be gone. Empty where it has been told of the file as it is now. `step`: of the call that it is told in.
  */
 export async function changedDeck(
   deck: DeckRecord | undefined,
   { attachments, readDocument, readDecks }: Sources,
+  step?: number,
 ): Promise<string> {
   const path = deck?.src && isChanged(deck, attachments) && attachments.attachmentPathOfRef(deck.src)
   if (!path) return ''
   const words = (await readDocument(path).catch(messageOf)).slice(0, longest)
-  if (readDecks.get(deck.id) === words) return ''
-  readDecks.set(deck.id, words)
+  if (readDecks.get(deck.id)?.words === words) return ''
+  readDecks.set(deck.id, { words, step })
   return `The user has changed the file of ${deck.id} since, in PowerPoint or the like. A new version is made of what you wrote: put what they changed into your edits, too, or it is lost. Its words now:\n${textBlock('deck', words)}`
 }
 
 /** Before a new version is made: the deck may be an older one, or the user may have changed it just now. */
-export async function assertKnown(id: string, context: Sources & Pick<SlidesContext, 'decks'>): Promise<void> {
-  const news = await changedDeck(
-    context.decks.find(deck => deck.id === id),
-    context,
-  )
-  if (!news) return
+export async function assertKnown(
+  id: string,
+  step: number,
+  context: Sources & Pick<SlidesContext, 'decks'>,
+): Promise<void> {
+  const deck = context.decks.find(one => one.id === id)
+  const news = await changedDeck(deck, context, step)
+  // Calls of one round were all written before the model could read the answer to the first.
+  if (!news && context.readDecks.get(id)?.step !== step) return
   throw new Refusal(
     translate('你在别的程序里改过这份文件：先把改动看一遍，再做新的一版'),
-    `nothing was made yet. ${news}\nCall make_slides again, with what is to stay of it.`,
+    `nothing was made yet. ${news || `What the user has changed in ${id} stands in the answer to the call before.`}\nCall make_slides again, with what is to stay of it.`,
   )
 }

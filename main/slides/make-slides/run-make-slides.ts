@@ -24,7 +24,7 @@ const slidesStageLabel: Record<DeckStage, () => string> = {
 export function runMakeSlides(call: SlidesCall, context: SlidesContext): Promise<ToolResult> {
   return guarded({ meta: { kind: 'slides' }, signal: context.signal, name: 'slides' }, async () => {
     const normalized = await readDeck(call.args, context)
-    if (normalized.edit) await assertKnown(normalized.edit.from, context)
+    if (normalized.edit) await assertKnown(normalized.edit.from, call.step, context)
     const made = await makeDeck(normalized, context, (stage, done, total) =>
       call.show({ ...cardOf(normalized), progress: { stage: slidesStageLabel[stage](), done, total } }),
     )
