@@ -7,6 +7,9 @@ export interface SentFile {
   name: string
 }
 
+/** Of the user's templates and PDFs, the model is told the newest. */
+export const mostListed = 6
+
 export function findSentFile<File extends SentFile>(files: readonly File[], asked: string): File | undefined {
   return (
     files.find(({ id }) => id.toLowerCase() === asked.toLowerCase()) ??

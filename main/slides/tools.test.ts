@@ -75,6 +75,16 @@ test('the model is told what it can use, also of what is gone', async () => {
   expect(pdf?.guidance?.pdfs).toMatch(/:\n- f1 "paper.pdf" \(9 pages\)$/)
 })
 
+test('of twenty papers, the newest are listed, and the figures of every one can be had', async () => {
+  const papers = Array.from({ length: 20 }, (_, i) => ({ id: `f${i + 1}`, ref: 'gone', name: `paper ${i + 1}.pdf` }))
+  const [, pdf] = await offersOf('compare them', { pdfs: papers }, { signal: new AbortController().signal })
+  expect(pdf?.guidance?.pdfs).toMatch(/:\n- f1 and so on: .*\n- f15 "paper 15.pdf"\n/)
+  for (const file of ['f1', 'paper 3.pdf'])
+    expect((await pdf?.run({ name: 'pdf_figures', args: { file }, show() {} } as unknown as ToolRun))?.text).toMatch(
+      /^Error: the file of f[13] is gone/,
+    )
+})
+
 test.each([
   ['A/B: test', 'A B test'],
   ['Rain for all of us, and what it costs', 'Rain for all of us'],

@@ -2,6 +2,7 @@ import { translate } from '../../shared/texts/translate'
 import type { ToolMeta, ToolResult } from '../../shared/tools/tool'
 import type { ToolFamily, ToolRun, Turn } from '../chat'
 import { offersFigures, offersSlides, slidesIntentPattern } from './intent'
+import { mostListed } from './sent-files'
 import type { Slides } from './setup'
 import type { SlidesContext } from './tool-context'
 
@@ -83,9 +84,6 @@ export function deckOf({ media }: Turn, id: string) {
   return media.decks.find(deck => deck.id === id)
 }
 
-/** Of the user's templates and PDFs, the model is told the newest. */
-const mostListed = 6
-
 function contextOf(slides: Slides, turn: Turn): SlidesContext {
   const { request, media, signal } = turn
   return {
@@ -97,7 +95,7 @@ function contextOf(slides: Slides, turn: Turn): SlidesContext {
       const templates = media.items.filter(({ kind }) => kind === 'template')
       return templates.map(({ id, ref, name = '' }) => ({ id, ref, name })).slice(-mostListed)
     },
-    pdfs: (request.pdfs ?? []).slice(-mostListed),
+    pdfs: request.pdfs ?? [],
     signal,
     readDocument: path => turn.readDocumentFile(path),
     readDecks: new Map(),

@@ -3,6 +3,7 @@ import type { PdfEntry } from '../../../shared/chat/chat'
 import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
+import { mostListed } from '../sent-files'
 import { guarded, type SlidesCall, type SlidesContext } from '../tool-context'
 import { openPdf } from './open-pdf'
 import { findPdfFigures } from './pdf-figures'
@@ -51,10 +52,15 @@ export const pdfToolDefs = [
   ),
 ]
 
+/** Earlier ones can be opened, too: somebody may send twenty papers at once. */
 export function pdfListPrompt(pdfs: readonly PdfEntry[]): string {
+  const earlier = "f1 and so on: those sent earlier, in the order of the user's messages. Their names work, too"
   return [
     'PDF files the user sent, by id. pdf_figures cuts out their figures and tables as pictures for slides; pdf_page shows a page and cuts any part of it out. Slides about a paper should use its own figures by their ids rather than redraw them:',
-    ...pdfs.map(({ id, name, pages }) => `${id} "${oneLine(name)}"${pages ? ` (${pages} pages)` : ''}`),
+    ...(pdfs.length > mostListed ? [earlier] : []),
+    ...pdfs
+      .slice(-mostListed)
+      .map(({ id, name, pages }) => `${id} "${oneLine(name)}"${pages ? ` (${pages} pages)` : ''}`),
   ].join('\n- ')
 }
 
