@@ -180,6 +180,15 @@ test('a missing title is supplied in simplified Chinese and English decks; in ot
   expect(wordsOf(agenda(german, { fonts: { head: {}, body: {} }, content }).slides[0], 'Title')).toBe('Talk')
 })
 
+test("on a company's page, an Arabic title stays on the coloured block that is there for it", () => {
+  const block = { x: 40, y: 20, w: 500, h: 60 }
+  const plate: SlideElement = { t: 'rect', ...block, fill: '004080' }
+  const content: TemplateFrame = { part: 'page', name: 'page', role: 'content', title: { ...block, plate }, under: [] }
+  const slide: SlideSpec = { layout: 'bullets', title: 'معادلتنا', bullets: ['قاطرات أكثر كل عام'] }
+  const [laid] = lay([slide], {}, { fonts: { head: {}, body: {} }, content }).slides
+  expect(named(laid, 'Title Block')).toMatchObject(block)
+})
+
 test("where a table's figures are from is written smaller than they are", () => {
   const rows = Array.from({ length: 18 }, (_, i) => [`${2000 + i}`, '40'])
   const caption = 'Source: our figures'

@@ -69,10 +69,8 @@ function inReadingOrder(
     return all.map(one => ((one.t === 'table' || one.t === 'chart') && !one.rtl ? mirrored(one, one) : one))
   if (isPlaced) return [...els.map(fromTheRight), ...footer]
   if (!frame || bare) return all.map(element => mirrored(element, page))
-  return [
-    ...els.map(element => (element.name === 'Title' || element.tpl ? element : mirrored(element, contentFrame))),
-    ...footer,
-  ]
+  const isOfTemplate = ({ name = '', tpl }: SlideElement) => !!tpl || ['Title', 'Title Block'].includes(name)
+  return [...els.map(element => (isOfTemplate(element) ? element : mirrored(element, contentFrame))), ...footer]
 }
 
 /** The layout for a slide of a deck without a template. */

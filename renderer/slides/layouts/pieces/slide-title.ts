@@ -51,7 +51,7 @@ export function slideTitle(text: string, context: LayoutContext): ReturnType<typ
   const [block] = fitTitle(text, box, 2, context)
   if (block.size < (box.size ?? 0)) context.warn(tooLongForTemplate)
   const title = textAt('Title', block, block.x, block.y, box.color ?? theme.titleColor ?? theme.text)
-  return { els: layers(box.plate && { ...box.plate }, title), bottom }
+  return { els: layers(box.plate && { ...box.plate, name: 'Title Block' }, title), bottom }
 }
 
 const fitTitle = (text: string, box: FrameBox, lines: number, { m, theme }: Pick<LayoutContext, 'm' | 'theme'>) =>
