@@ -109,6 +109,7 @@ const sites: Record<string, Site> = {
     before: [['click', 1]],
     last: ['click', 2],
     does: 'deletes',
+    untold: 'deletes',
   },
 }
 

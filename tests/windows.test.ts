@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { endWine, hasWine, prepareWindows, windowsPath } from '../scripts/windows.mjs'
@@ -101,10 +102,12 @@ test.runIf(hasWine())(
   'on Windows, the model’s hands work in other programs, and Escape is heard there',
   async () => {
     const display = await openDisplay()
-    const script = join(import.meta.dirname, '../scripts/windows.mjs')
-    const tests = ['desktop/win32/hands/', 'desktop/win32/keys']
+    const script = pathToFileURL(join(import.meta.dirname, '../scripts/windows.mjs'))
+    // Not by the command, which waits until no copy of the program runs from here: other tests have theirs.
+    const run = `import { runTests } from '${script}'
+      process.exit(await runTests(['desktop/win32/hands/', 'desktop/win32/keys']))`
     const env = { ...process.env, DISPLAY: display.name, OWN_SCREEN: '1', NO_COLOR: '1' }
-    const { stdout } = await promisify(execFile)(process.execPath, [script, 'test', ...tests], { env }).finally(
+    const { stdout } = await promisify(execFile)(process.execPath, ['--input-type=module', '-e', run], { env }).finally(
       display.close,
     )
     expect(stdout).toMatch(/Tests +8 passed \(8\)/)
