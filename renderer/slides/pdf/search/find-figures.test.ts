@@ -135,6 +135,9 @@ test('two figures side by side in a paper of one column keep the numbers and nam
   const page = [...wide(60), ...plot(120, 'Figure 1: Tugs'), ...plot(370, 'Figure 2: Ships'), ...wide(290)]
   const { figures } = await find(page.join(' '))
   expect(figures.map(([, left]) => left)).toEqual([91, 341])
+  const long = words('Figure 1: Tugs of the cape and of the harbour', 105, 262)
+  const uneven = await find(page.join(' ').replace(words('Figure 1: Tugs', 150, 262), long))
+  expect(uneven.figures.map(([, left]) => left)).toEqual([91, 341])
 })
 
 test('a caption may stand close to the text beside it', async () => {

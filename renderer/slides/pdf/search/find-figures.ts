@@ -142,9 +142,10 @@ function contentOn(side: Side, caption: Caption, page: Page, taken: readonly Are
   const { bodySize, columns, h } = page
   const gapTo = ({ y0, y1 }: Area) => (side === 'over' ? caption.y0 - y1 : y0 - caption.y1)
   const endOf = (area: Area) => gapTo(area) + heightOf(area)
-  const walls = [...page.text.filter(line => !caption.lines.includes(line)), ...taken].filter(wall => gapTo(wall) > -1)
-  const roomIn = (range: Span) =>
-    Math.min(h, ...walls.filter(wall => overlapOf(wall, range) > 0.1 * widthOf(wall)).map(gapTo))
+  const text = page.text.filter(line => !caption.lines.includes(line) && gapTo(line) > -1)
+  const walls = [...text, ...taken.filter(area => gapTo(area) > -1)]
+  const roomIn = (range: Span, between: readonly Area[] = walls) =>
+    Math.min(h, ...between.filter(wall => overlapOf(wall, range) > 0.1 * widthOf(wall)).map(gapTo))
 
   // A figure may be as wide as the columns beside its own that have no text at this height.
   const middle = (caption.x0 + caption.x1) / 2
@@ -160,7 +161,11 @@ function contentOn(side: Side, caption: Caption, page: Page, taken: readonly Are
         gapTo(other) > -5 * bodySize,
     )
   const free = columns.filter(column => roomIn(column) >= roomIn(own) - 2 * bodySize && !isNamedAlone(column))
-  const range = withinNeighbours(spanAround([own, ...free]), caption, page)
+  const height = roomIn(own, text)
+  const beside = [...page.drawings, ...page.turned, ...page.lines].filter(
+    thing => gapTo(thing) > -0.4 * bodySize && endOf(thing) < height + 2,
+  )
+  const range = withinNeighbours(spanAround([own, ...free]), caption, page, beside)
   const room = roomIn(range)
   const isInRoom = (thing: Area) =>
     gapTo(thing) > -0.4 * bodySize && endOf(thing) < room + 2 && sharedPart(thing, range) > 0.5
@@ -200,15 +205,32 @@ function joined(things: readonly Area[], gapTo: (thing: Area) => number, most: n
 const touches = (one: Area, other: Area, reach: number) =>
   overlapOf(one, other) > -reach && one.y0 < other.y1 + reach && one.y1 > other.y0 - reach
 
-/** Captions side by side share the page between them. */
-function withinNeighbours({ x0, x1 }: Span, caption: Caption, { captions, bodySize }: Page): Span {
+/** Captions side by side share the page between them. `things` are what stands at the height of their figures. */
+function withinNeighbours(
+  { x0, x1 }: Span,
+  caption: Caption,
+  { captions, bodySize }: Page,
+  things: readonly Area[],
+): Span {
   const range = { x0: x0 - 12, x1: x1 + 12 }
   for (const other of captions) {
     if (other === caption || Math.abs(other.y0 - caption.y0) > 5 * bodySize) continue
-    if (other.x1 <= caption.x0) range.x0 = Math.max(range.x0, (other.x1 + caption.x0) / 2)
-    if (other.x0 >= caption.x1) range.x1 = Math.min(range.x1, (other.x0 + caption.x1) / 2)
+    if (other.x1 <= caption.x0) range.x0 = Math.max(range.x0, borderIn({ x0: other.x1, x1: caption.x0 }, things))
+    if (other.x0 >= caption.x1) range.x1 = Math.min(range.x1, borderIn({ x0: caption.x1, x1: other.x0 }, things))
   }
   return range
+}
+
+/** A long caption beside a short one reaches nearer to the other's figure: the widest white parts them. */
+function borderIn({ x0, x1 }: Span, things: readonly Span[]): number {
+  let white = { x0, x1: x0 }
+  let end = x0
+  const between = things.filter(thing => thing.x1 > x0 && thing.x0 < x1 && (thing.x0 > x0 || thing.x1 < x1))
+  for (const thing of [...between.toSorted((a, b) => a.x0 - b.x0), { x0: x1, x1 }]) {
+    if (thing.x0 - end > widthOf(white)) white = { x0: end, x1: thing.x0 }
+    end = Math.max(end, thing.x1)
+  }
+  return widthOf(white) > 0 ? (white.x0 + white.x1) / 2 : (x0 + x1) / 2
 }
 
 function figureOf({ kind, label, text }: Caption, { area, isDrawn }: Content, page: Page): FoundFigure {
