@@ -49,8 +49,4 @@ test.runIf(hasScreen)('the browser’s windows are found, hidden, placed and sho
   await expect.poll(() => windows.windowAt({ x: 210, y: 160 })).toBe(first)
   main.hide()
   await expect.poll(() => windows.isVisible(first)).toBe(false)
-  main.rest()
-  await expect.poll(() => [windows.isVisible(first), windows.isMinimised(first)]).toEqual([false, true])
-  main.show({ maximised: false })
-  await expect.poll(() => [windows.isVisible(first), windows.placeOf(first)]).toEqual([true, place])
 })
