@@ -12,11 +12,12 @@ const passes = (...args) => spawnSync(process.execPath, args, { cwd: root, stdio
 
 if (!passes('scripts/lint.mjs') || !passes('scripts/start.mjs', '--build')) process.exit(1)
 
-// One run tells all that fails, on both systems.
-const results = [passes('node_modules/vitest/vitest.mjs', 'run')]
+// One run tells all that fails, on both systems. A dot for each test keeps what failed on the first in sight.
+const dots = '--reporter=dot'
+const results = [passes('node_modules/vitest/vitest.mjs', 'run', dots)]
 if (hasWine()) {
   prepareWindows()
-  results.push((await runTests([])) === 0)
+  results.push((await runTests([dots])) === 0)
 } else console.log('There is no Wine here, so nothing is tested on Windows.')
 
 process.exit(results.includes(false) ? 1 : 0)
