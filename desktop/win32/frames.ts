@@ -55,6 +55,7 @@ const isOurChild = (id: number) => processes().some(entry => entry.id === id && 
 class WindowsFrame implements Frame {
   private window: Handle = 0
   private shown = false
+  private resting = false
   private bounds: Rect = { ...away, width: 0, height: 0 }
 
   constructor(private readonly options: FrameOptions) {}
@@ -77,7 +78,8 @@ class WindowsFrame implements Frame {
   show(): void {
     this.shown = true
     if (!this.window) return
-    windows.display(this.window, 'showQuietly')
+    windows.display(this.window, this.resting ? 'restoreQuietly' : 'showQuietly')
+    this.resting = false
     if (this.options.overlay) this.raise()
   }
 
@@ -86,8 +88,13 @@ class WindowsFrame implements Frame {
     return this.window !== 0 && windows.display(this.window, 'hide')
   }
 
-  /** Nothing is done for it here: a window that is minimised as well did not come back as it was. */
-  rest(): void {}
+  /** A browser draws a page whose window is hidden, unless it was minimised as well. */
+  rest(): void {
+    if (!this.window) return
+    this.resting = true
+    windows.display(this.window, 'minimiseQuietly')
+    windows.display(this.window, 'hide')
+  }
 
   raise(): void {
     if (this.window) windows.raise(this.window, this.options.overlay)

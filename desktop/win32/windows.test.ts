@@ -49,4 +49,11 @@ test.runIf(hasScreen)('the browser’s windows are found, hidden, placed and sho
   await expect.poll(() => windows.windowAt({ x: 210, y: 160 })).toBe(first)
   main.hide()
   await expect.poll(() => windows.isVisible(first)).toBe(false)
+  main.rest()
+  await expect.poll(() => [windows.isVisible(first), windows.isMinimised(first)]).toEqual([false, true])
+  main.show({ maximised: false })
+  const { width, height } = place // in Wine, the window manager chooses where
+  await expect
+    .poll(() => [windows.isVisible(first), windows.placeOf(first)])
+    .toEqual([true, expect.objectContaining({ width, height })])
 })

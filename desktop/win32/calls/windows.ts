@@ -149,7 +149,16 @@ export const frontWindow = GetForegroundWindow
 export const toFront = (window: Handle): boolean => SetForegroundWindow(window)
 
 /** A window's program may hang, so none of these ways to show or hide it waits for the window. */
-const ways = { hide: 0, maximise: 3, showQuietly: 8, minimise: 6, restore: 9, show: 5 }
+const ways = {
+  hide: 0,
+  maximise: 3,
+  minimise: 6,
+  restore: 9,
+  show: 5,
+  showQuietly: 8,
+  minimiseQuietly: 7,
+  restoreQuietly: 4,
+}
 export const display = (window: Handle, how: keyof typeof ways): boolean => ShowWindowAsync(window, ways[how])
 
 /** In pixels. */
