@@ -4,21 +4,18 @@ import { translate } from '../../../shared/texts/translate'
 import type { GenerationJob } from '../../chat'
 import { startMaking } from '../jobs/making'
 import { bookMade } from '../media-usage'
-import { withNewsOfMaker } from '../service/call-service'
-import { addressIn } from '../service/errors'
 import type { MediaTask, Progress, Workshop } from '../services'
-import { generateOnce } from '../templates/template-job'
 import { callImagesApi } from './images-api'
-import { estimatePictureRequest } from './make-picture'
+import { estimatePictureRequest, fetchOrOrder, type PictureOrder } from './make-picture'
 
 /** The turn's own model makes pictures: they are its answer. */
 
 export async function generateViaTemplate(workshop: Workshop, job: GenerationJob): Promise<true> {
-  const { route, input } = job
+  const { input } = job
   const making = makingFor(workshop, job)
   const startedAt = Date.now()
-  const src = await generateOnce(making, route, input).catch(addressIn)
-  show(making, job, [src], startedAt, { input: Math.ceil(input.prompt.length / 2), output: 0, estimated: true })
+  const { srcs } = await fetchOrOrder(making, orderOf(job))
+  show(making, job, srcs, startedAt, { input: Math.ceil(input.prompt.length / 2), output: 0, estimated: true })
   return true
 }
 
@@ -29,9 +26,13 @@ export async function pictureViaImagesApi(workshop: Workshop, job: GenerationJob
   const input = { ...job.input, prompt, params: {} }
   const making = makingFor(workshop, job)
   const startedAt = Date.now()
-  const { srcs, usage } = await withNewsOfMaker(route, workshop, callImagesApi(making, route, input))
+  const { srcs, usage } = await fetchOrOrder(making, orderOf({ ...job, input }), callImagesApi)
   show(making, job, srcs, startedAt, usage ?? estimatePictureRequest(route.model.id, prompt, input.images.length))
   return srcs.length > 0
+}
+
+function orderOf({ route, input, request, signal }: GenerationJob): PictureOrder {
+  return { route, input, convId: request.convId, signal, isForgotten: true }
 }
 
 function makingFor(workshop: Workshop, { route, signal, emit }: GenerationJob): MediaTask {

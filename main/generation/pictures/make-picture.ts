@@ -24,7 +24,8 @@ export interface PictureOrder {
   signal: AbortSignal
   /** Of an earlier order for this picture. What came of that is paid for. */
   taskId?: string
-  inAgent?: boolean
+  /** No card keeps the number of its task, by which a button could fetch it later. */
+  isForgotten?: boolean
 }
 
 /** Makes one picture when its service has a place for it. `tell` hears when it has to wait, and when that is over. */
@@ -60,7 +61,7 @@ export function estimatePictureRequest(model: string, prompt: string, pictures: 
 async function makeOnePicture(making: MediaTask, order: PictureOrder): Promise<MadeMedia> {
   const { route, input, convId } = order
   const startedAt = Date.now()
-  const { srcs, usage, said = '' } = (await fetchEarlier(making, order)) ?? (await orderPicture(making, order))
+  const { srcs, usage, said = '' } = await fetchOrOrder(making, order)
   const [src] = srcs // also after a stop: it is paid for, and its conversation has to know the file
   if (!src) {
     const message = said
@@ -72,29 +73,46 @@ async function makeOnePicture(making: MediaTask, order: PictureOrder): Promise<M
   return { src, ...bookMade(making, { route, convId, startedAt, tokens }) }
 }
 
-/** Addresses of pictures that are paid for and did not come, by what they were made from. */
-const owed = new WeakMap<GenInput, string[]>()
+/** What was paid for by an earlier order of the very same, and did not come, goes before a new one. */
+export async function fetchOrOrder(
+  making: MediaTask,
+  order: PictureOrder,
+  way = wayOf(order.route),
+): Promise<PictureAttempt> {
+  return (await fetchEarlier(making, order)) ?? (await orderPicture(making, order, way))
+}
 
-async function orderPicture(making: MediaTask, order: PictureOrder): Promise<PictureAttempt> {
-  const { route, input, taskId, inAgent } = order
+/** The addresses of such pictures, by `keyOf`. */
+const owed = new Map<string, string[]>()
+
+function keyOf({ route: { provider, model }, input, convId }: PictureOrder): string {
+  const { prompt, params, images, mask } = input
+  return JSON.stringify([convId, provider.id, model.id, prompt, params, [...images, mask].map(file => file?.address)])
+}
+
+async function orderPicture(making: MediaTask, order: PictureOrder, way: Way): Promise<PictureAttempt> {
+  const { route, input, taskId, isForgotten } = order
   try {
-    return await withNewsOfMaker(route, making.workshop, wayOf(route)(making, route, input, taskId))
+    return await withNewsOfMaker(route, making.workshop, way(making, route, input, taskId))
   } catch (error) {
-    if (error instanceof ResultUnreached && (inAgent || !taskIdOf(error))) return { srcs: [error.url], usage: null }
-    if (error instanceof ResultRefused && !taskIdOf(error)) owed.set(input, [...(owed.get(input) ?? []), error.url])
+    if (error instanceof ResultUnreached && (isForgotten || !taskIdOf(error))) return { srcs: [error.url], usage: null }
+    const key = keyOf(order)
+    if (error instanceof ResultRefused && !taskIdOf(error)) owed.set(key, [...(owed.get(key) ?? []), error.url])
     throw error
   }
 }
 
 /** Null: none is owed, or there is none any more. */
-async function fetchEarlier(making: MediaTask, { route, input }: PictureOrder): Promise<PictureAttempt | null> {
-  const url = owed.get(input)?.shift()
+async function fetchEarlier(making: MediaTask, order: PictureOrder): Promise<PictureAttempt | null> {
+  const urls = owed.get(keyOf(order))
+  const url = urls?.shift()
   if (!url) return null
   try {
-    return { srcs: [await fetchResult(making, makerOf(route.provider), 'image', url).catch(addressIn)], usage: null }
+    const maker = makerOf(order.route.provider)
+    return { srcs: [await fetchResult(making, maker, 'image', url).catch(addressIn)], usage: null }
   } catch (error) {
     if (error instanceof ResultGone) return null
-    owed.get(input)?.push(url)
+    urls?.push(url)
     throw error
   }
 }

@@ -107,11 +107,19 @@ test('a picture model as the chat model says why it refuses, though its answer m
 test.each<[string, Partial<ModelEntry>]>([
   ['by its interface', { api: 'openai' }],
   ['by a template', { api: 'custom', template: { ...template, result: 'data[0].url' } }],
-])('a picture of the chat model asked %s keeps its address where that fails for now', async (_, model) => {
-  const making = await startGenerating({ models: [{ id: 'gpt-image-2', ...model }] })
-  const events = await making.ask('!byurl !no503', { model: 'gpt-image-2', providerId: 'practice0001' })
-  expect(textIn(events)).toMatch(/^\s*!\[图片\]\(http:.*\/files\/task-1\.mp4\)\s*$/)
-})
+])(
+  'a picture of the chat model asked %s keeps its address where that fails for now, and is fetched by another try where that refuses',
+  async (_, model) => {
+    const making = await startGenerating({ models: [{ id: 'gpt-image-2', ...model }] })
+    const ask = (prompt: string) => making.ask(prompt, { model: 'gpt-image-2', providerId: 'practice0001' })
+    expect(textIn(await ask('!byurl !no503'))).toMatch(/^\s*!\[图片\]\(http:.*\/files\/task-1\.mp4\)\s*$/)
+
+    expect((await ask('!byurl !no401')).at(-1)).toMatchObject({ type: 'error' })
+    for (const job of making.jobs) job.prompt = ''
+    expect(textIn(await ask('!byurl !no401'))).toMatch(/^\s*!\[图片\]\(zivel-file:.*\.png\)\s*$/)
+    expect(making.jobs).toHaveLength(2)
+  },
+)
 
 test('a picture that may be paid for by chat is not ordered again by the Images API', async () => {
   const making = await startGenerating({ models: [{ id: 'flux-1' }], answer: () => '#error gateway' })

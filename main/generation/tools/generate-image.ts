@@ -49,7 +49,7 @@ async function runGenerateImage(call: GenerationCall): Promise<ToolResult> {
       try {
         const made = await makePicture(
           workshop,
-          { route, input, convId: turn.request.convId, signal: turn.signal, inAgent: turn.sub !== null },
+          { route, input, convId: turn.request.convId, signal: turn.signal, isForgotten: turn.sub !== null },
           tell,
         )
         settleMediaItem(item, { ref: made.src, w: made.w, h: made.h })
