@@ -302,7 +302,7 @@ test('who asks whether a text is too long gets a count, not a guess', () => {
 test('text of documents goes before the words, files behind them, the marked picture last', () => {
   const attachments = [
     file('file', 'notes.txt', { text: 'long\ntext', truncated: true }),
-    file('image', 'cat.png'),
+    file('image', 'cat.png', { edit: 'source' }), // its marked copy was taken out
     file('image', 'source.png', { edit: 'source' }),
     file('image', 'marked.png', { edit: 'marked' }),
     file('image', 'dog.png'),

@@ -1,7 +1,6 @@
 import { firstCharacters } from '../../../shared/basics/values'
 import type { ChatRequest, DirectGeneration, EarlierPart, PictureEdit } from '../../../shared/chat/chat'
 import {
-  type Attachment,
   activeVariant,
   attachmentUrl,
   type Conversation,
@@ -37,7 +36,7 @@ import {
 } from './media-catalogue'
 import { projectPrompt } from './system-prompt'
 import type { TurnFlags } from './turn-flags'
-import { stripImages } from './user-content'
+import { markedPairs, stripImages } from './user-content'
 
 export interface Turn {
   requestId: string
@@ -191,13 +190,15 @@ function earlierPart(messages: Message[]): EarlierPart | undefined {
 
 /** A model takes the mask of one picture. Of several, the copies that show the marks have to tell. */
 function pictureEdit({ text, attachments = [] }: SentMessage): PictureEdit | undefined {
-  const storedAs = (sort: Attachment['edit']) =>
-    attachments.flatMap(({ edit, file, mask }) => (edit === sort && file ? { url: attachmentUrl(file), mask } : []))
-  const [source, second] = storedAs('source')
-  const [marked] = storedAs('marked')
-  if (!source || !marked || second) return undefined
-  const { url: image, mask } = source
-  return { image, marked: marked.url, ...(mask && { mask: attachmentUrl(mask) }), prompt: text }
+  const copies = attachments.filter(({ edit }) => edit === 'marked')
+  const [[{ file: image, mask }, { file: marked }] = [{}, {}]] = markedPairs(attachments)
+  if (!image || !marked || copies.length > 1) return undefined
+  return {
+    image: attachmentUrl(image),
+    marked: attachmentUrl(marked),
+    ...(mask && { mask: attachmentUrl(mask) }),
+    prompt: text,
+  }
 }
 
 function attachmentNames({ attachments = [] }: SentMessage): string {

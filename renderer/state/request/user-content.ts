@@ -16,7 +16,7 @@ export function userMessageContent(
   const stored = attachments.filter((one): one is StoredFile => Boolean(one.file) && !hasText(one))
   const of = (kind: Attachment['kind']) => stored.filter(one => one.kind === kind)
   const pictures = of('image').sort((one, other) => Number(one.edit === 'marked') - Number(other.edit === 'marked'))
-  const written = [...attachments.filter(hasText).map(fileBlock), markedEdit(text, pictures)].join('\n\n')
+  const written = [...attachments.filter(hasText).map(fileBlock), markedEdit(text, attachments, pictures)].join('\n\n')
   if (stored.length === 0) return written
   return [
     { type: 'text', text: written || translate(requests.find(([kind]) => of(kind).length)?.[1] ?? '请看附件。') },
@@ -47,27 +47,29 @@ const wayOn = (text: string) =>
   translate('[太长，这里只到第 {0} 行。用 read_file 接着读：path 写文件名，offset={0}]', text.split('\n').length)
 
 /** A picture with marks goes along with its original, maybe among others, so the model has to be told which is which. */
-function markedEdit(text: string, pictures: Attachment[]): string {
-  const marked = pictures.filter(({ edit }) => edit === 'marked')
-  if (marked.length === 0) return text
-  const originals = pictures.filter(({ edit }) => edit === 'source')
+function markedEdit(text: string, attachments: Attachment[], pictures: Attachment[]): string {
+  if (!attachments.some(({ edit }) => edit === 'marked')) return text
   const placeOf = (picture: Attachment) => pictures.indexOf(picture) + 1
-  const places = originals.flatMap((original, i) => {
-    const copy = marked[i]
-    return copy
-      ? translate(
-          '第 {0} 张图是原图，第 {1} 张图在原图上用红色半透明色块标出了需要修改的位置。',
-          placeOf(original),
-          placeOf(copy),
-        )
-      : []
-  })
   return [
     translate('这是一个图片编辑请求：'),
-    ...places,
+    ...markedPairs(attachments).map(([original, copy]) =>
+      translate(
+        '第 {0} 张图是原图，第 {1} 张图在原图上用红色半透明色块标出了需要修改的位置。',
+        placeOf(original),
+        placeOf(copy),
+      ),
+    ),
     translate('请只修改标记的区域，其余部分保持原样，输出修改后的完整图片（成品中不要出现红色标记）。修改要求：'),
     text || translate('按标记修改'),
   ].join('')
+}
+
+/** Originals with their copies that show the marks. They are attached together, and the user may have taken out one of the two. */
+export function markedPairs(attachments: Attachment[]): [original: Attachment, copy: Attachment][] {
+  return attachments.flatMap((copy, i) => {
+    const original = attachments[i - 1]
+    return copy.edit === 'marked' && original?.edit === 'source' ? [[original, copy]] : []
+  })
 }
 
 function picturePart({ file, pages }: StoredFile): ContentPart {
