@@ -93,6 +93,8 @@ export interface ScheduledTask {
   /** The conversation whose model has planned it, or changed it, with nobody asked. What it orders counts there. */
   plannedIn?: string | null
   power?: PowerMode | null
+  /** An incognito chat has planned it: its runs are incognito, too. */
+  noMemory?: boolean | null
   enabled: boolean
   schedule: TaskSchedule
   createdAt: number

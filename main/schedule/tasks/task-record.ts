@@ -26,6 +26,7 @@ const optionalFields = {
   modeIsLimit: (value: unknown) => typeof value === 'boolean',
   plannedIn: (value: unknown) => typeof value === 'string',
   power: oneOf('save', 'full'),
+  noMemory: (value: unknown) => value === true,
 }
 
 function optionsIn(fields: Record<string, unknown>): Partial<ScheduledTask> {

@@ -206,7 +206,7 @@ export class ScheduledTaskStore implements TaskConsents {
     }
     note(task, { at, status: 'running', ...run })
     const how = manual ? ' (by hand)' : catchUp ? ` (catch-up for ${new Date(due).toISOString()})` : ''
-    log(`schedule: "${task.name}" runs${how}`)
+    log(`schedule: task ${task.id} runs${how}`) // its name may tell of an incognito chat
     return true
   }
 

@@ -1,10 +1,11 @@
 import { localTime } from '../../../shared/basics/format'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
-import type { ApprovalMode, WorkspaceSettings } from '../../../shared/settings/settings'
+import type { ApprovalMode } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import type { WriteApproval } from '../../../shared/tools/tool'
 import type { TokenLedger } from '../../chat'
 import type { Schedules } from '../setup'
+import type { Listener } from './private-tasks'
 
 export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'> {
   args: Record<string, unknown>
@@ -16,7 +17,9 @@ export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'>
   mode: ApprovalMode
   /** The caller itself is kept to its mode: it does not work for the user who sits there. */
   isLimited: boolean
-  settings: { workspace: Pick<WorkspaceSettings, 'mode'> }
+  /** The turn's. They tell what has to stay private. */
+  request: Listener['request']
+  settings: Listener['settings']
 }
 
 /** What the model reads and what the card shows; or the text of a refusal. */

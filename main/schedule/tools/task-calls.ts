@@ -9,14 +9,13 @@ import type { WriteApproval } from '../../../shared/tools/tool'
 import { refusals } from '../refusals'
 import { nextTaskDue } from '../tasks/next-due'
 import { changedTask } from '../tasks/task-record'
+import { mayKnow, privacyFor } from './private-tasks'
 import { approvalOfPlan, comingTimes, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 import { tasksPage } from './tool-defs'
 
 /** What a call would save, or why it can't. A task's model and approval mode are the user's to choose: no call reaches them. */
-function changesIn(
-  { args, roots, mode, convId, tasks }: ScheduleCall,
-  isNew: boolean,
-): Record<string, unknown> | string {
+function changesIn(call: ScheduleCall, isNew: boolean): Record<string, unknown> | string {
+  const { args, roots, mode, convId, tasks } = call
   const schedule =
     args.schedule == null ? undefined : (unclearSchedule(args.schedule) ?? parseScheduleArg(args.schedule))
   if (typeof schedule === 'string') return schedule
@@ -30,6 +29,7 @@ function changesIn(
   return {
     ...(isNew ? { enabled: true, ...(mode !== 'full' && { mode, modeIsLimit: true }) } : { id: asText(args.id) }),
     ...(mode === 'full' && { plannedIn: tasks.plannerOf(convId) }),
+    ...(args.prompt != null && privacyFor(call, isNew ? undefined : tasks.list().find(({ id }) => id === args.id))),
     ...{ name: args.name, prompt: args.prompt, schedule, folder, limits },
     ...(args.description != null && { description: asText(args.description).slice(0, 200) }),
     ...(typeof args.enabled === 'boolean' && { enabled: args.enabled }),
@@ -88,7 +88,8 @@ export const updateTask = (call: ScheduleCall) => saveTask(call, 'Updated', fals
 function saveTask(call: ScheduleCall, verb: string, isNew: boolean): ScheduleAnswer {
   const { tasks, args, now } = call
   const changes = changesIn(call, isNew)
-  const task = typeof changes === 'string' ? changes : tasks.save(changes)
+  if (typeof changes === 'string') return changes
+  const task = tasks.save(changes)
   if (typeof task === 'string') return task
   const { id, name, enabled, nextAt, prompt, description } = task
   const label = describeTask(task, now())
@@ -98,7 +99,8 @@ function saveTask(call: ScheduleCall, verb: string, isNew: boolean): ScheduleAns
   const kept = !isNew && args.schedule && description && args.description == null
   const about = kept ? ` Its description is still "${description}".` : ''
   const stops = isNew ? stopsOf(task, call) : ''
-  const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}.${about} Each run is a new conversation; the user manages it on the page ${tasksPage()}.${stops && ` Tell the user: "${stops}."`}`
+  const staysHere = changes.model ? ' Its runs go to your model: what is said here stays on this computer.' : ''
+  const text = `${verb} the scheduled task ${id} "${name}": ${label}${state}.${about} Each run is a new conversation; the user manages it on the page ${tasksPage()}.${staysHere}${stops && ` Tell the user: "${stops}."`}`
   const moment = task.schedule.kind === 'once' ? { nextAt: task.schedule.at, recurring: false } : nextAt && { nextAt }
   return {
     text,
@@ -130,11 +132,15 @@ function folderNamed(name: string, roots: readonly string[]): string | undefined
   return roots.find(root => root === name) ?? endingIn(`/${name}`) ?? endingIn(name)
 }
 
-export function listTasks({ tasks, args }: ScheduleCall): ScheduleAnswer {
+export function listTasks(call: ScheduleCall): ScheduleAnswer {
+  const { tasks, args } = call
   const id = asText(args.id).trim()
-  const list = tasks.list().filter(task => !id || task.id === id)
+  const all = tasks.list()
+  const known = all.filter(task => mayKnow(call, task))
+  const list = known.filter(task => !id || task.id === id)
   if (id && list.length === 0) return refusals.noSuchTask()
   const lines = list.map(task => taskSummaryLine(task, id ? 8000 : 300))
+  if (known.length < all.length) lines.push(`Private ones are left out: the user sees them on the page ${tasksPage()}.`)
   return { text: lines.join('\n') || 'There are no scheduled tasks.', count: list.length }
 }
 

@@ -4,14 +4,20 @@ import type { ToolRun, Turn } from '../../chat'
 import { at, made, practiceSchedules } from '../schedule.fixture'
 import { scheduleTools } from './tools'
 
+const services = { online: 'https://models.test/v1', here: 'http://localhost:1234/v1' }
+const providers = Object.entries(services).map(([id, baseURL]) => ({ id, name: id, baseURL, models: [] }))
+const requestTo = (providerId: keyof typeof services, more = {}) =>
+  ({ convId: 'c', providerId, baseURL: services[providerId], model: 'm', ...more }) as unknown as Turn['request']
+const online = requestTo('online')
+
 function withTools() {
   const s = practiceSchedules('2025-06-02 08:00')
   const offer = async (turn: Partial<Turn> = {}) =>
     scheduleTools(s).offer({
-      request: { convId: 'c' },
+      request: online,
       question: 'remind me',
       needs: new Set(),
-      settings: { workspace: { mode: 'full' } },
+      settings: { workspace: { mode: 'full' }, providers },
       ledger: { spent: 0, limit: 0 },
       roots: ['/w/my-proj', '/w/Proj'],
       ...turn,
@@ -82,7 +88,7 @@ test.each([
   'where a new task works on files and the mode is %s, its card and its result say: %s',
   async (mode, words) => {
     const s = withTools()
-    const offer = await s.offer({ settings: { workspace: { mode } } as Turn['settings'] })
+    const offer = await s.offer({ settings: { workspace: { mode }, providers } as unknown as Turn['settings'] })
     const details: string[] = []
     const create = async (name: string, folder?: string) => {
       const approve = async ({ detail = '' }: WriteApproval) => details.push(detail) > 0
@@ -109,6 +115,34 @@ test('a model is told where a long prompt is cut, and gets the whole of it by th
   const { id } = made(s.tasks.save({ name: 'News', prompt }))
   expect((await s.call('scheduled_task_list', {}))?.text).toMatch(new RegExp(`… \\(cut here; .* id ${id}\\)$`))
   expect((await s.call('scheduled_task_list', { id }))?.text).toContain(prompt)
+})
+
+test('what a private chat puts into a task stays private in its runs, and in lists for other chats', async () => {
+  const s = withTools()
+  const here = requestTo('here')
+  const incognito = requestTo('online', { incognito: true })
+  const ask = async (request: Turn['request'], tool: string, args = {}) =>
+    (await (await s.offer({ request }))?.run({ name: tool, args, approve: async () => true } as unknown as ToolRun))
+      ?.text
+  const plan = (request: Turn['request'], name: string) =>
+    ask(request, 'scheduled_task_create', { name, prompt: `${name}!`, schedule: { kind: 'daily', time: '07:00' } })
+  await plan(online, 'News')
+  await plan(here, 'Pills')
+  await plan(incognito, 'Therapy')
+  const asHere = { model: { providerId: 'here', model: 'm' } }
+  const [news, ...others] = s.tasks.list()
+  expect([news?.model, news?.noMemory, ...others]).toMatchObject([undefined, undefined, asHere, { noMemory: true }])
+
+  const listed = async (request: Turn['request']) => (await ask(request, 'scheduled_task_list'))?.match(/\w+(?=!)/g)
+  expect(await listed(online)).toEqual(['News'])
+  expect(await listed(here)).toEqual(['News', 'Pills'])
+  expect(await listed(incognito)).toEqual(['News', 'Therapy'])
+
+  const id = news?.id
+  await ask(here, 'scheduled_task_update', { id, enabled: false })
+  expect(s.tasks.list()[0]?.model).toBeUndefined()
+  await ask(here, 'scheduled_task_update', { id, prompt: 'News of my illness' })
+  expect(s.tasks.list()[0]).toMatchObject(asHere)
 })
 
 test('a prompt on a timer that is too long is refused, not cut', async () => {
@@ -208,7 +242,7 @@ test.each([
     const s = withTools()
     const { id } = made(s.tasks.save({ name: 'Log', prompt: 'Read', ...rights }))
     if (scope) s.tasks.allow(id, scope)
-    const offer = await s.offer({ settings: { workspace: { mode } } as Turn['settings'] })
+    const offer = await s.offer({ settings: { workspace: { mode }, providers } as unknown as Turn['settings'] })
     const update = (args: object, allowed: boolean) =>
       offer?.run({
         name: 'scheduled_task_update',
@@ -269,7 +303,7 @@ test('what comes again and again by itself asks first, with its words and times;
 test('what a chat plans stays as careful as the chat was then', async () => {
   const s = withTools()
   for (const mode of ['ask', 'auto', 'full'] as const) {
-    const offer = await s.offer({ settings: { workspace: { mode } } as Turn['settings'] })
+    const offer = await s.offer({ settings: { workspace: { mode }, providers } as unknown as Turn['settings'] })
     const call = (name: string, args: object) =>
       offer?.run({ name, args, approve: async () => true } as unknown as ToolRun)
     await call('cron_create', { cron: '31 14 2 6 *', prompt: mode })

@@ -63,7 +63,7 @@ export function scheduleTools(schedules: Omit<Schedules, 'watcher'>): ToolFamily
             ...schedules,
             args: run.args,
             convId,
-            requestId,
+            request,
             roots,
             settings,
             ledger: turn.ledger,

@@ -689,16 +689,17 @@ test('a request to act in the browser is told on the desktop; that the user has 
   expect(practice.main.callsOf('notify').flat()).toMatchObject([{ body: 'Sign in' }])
 })
 
-test('what a scheduled task has brought is told in the window too, and its chat stays marked', async () => {
+test('what a scheduled task has brought is told in the window too, and its chat stays marked, and incognito', async () => {
   const page = await loadPage()
-  const task = { id: 'task', name: 'Daily', prompt: 'Tidy up' } as ScheduledTask
+  const task = { id: 'task', name: 'Daily', prompt: 'Tidy up', noMemory: true } as ScheduledTask
   practice.main.answers.scheduleList = () => []
   practice.main.tell('onScheduleRun', { task, at: 1, due: 1 })
   await pass()
   for (const request of requests()) tell(request, text('All tidy.'), done)
   await pass()
-  const { toasts, convs } = page.getStoreState()
+  const { toasts, convs, cache } = page.getStoreState()
   expect([toasts, convs]).toMatchObject([[{ text: expect.stringMatching(/Daily.*All tidy/) }], [{ unseen: true }]])
+  expect(Object.values(cache)).toMatchObject([{ noMemory: true }])
 })
 
 test('a run that was missed at midnight names that time', async () => {

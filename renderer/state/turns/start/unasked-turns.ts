@@ -215,6 +215,7 @@ function conversationFor({ task, due = Date.now() }: ScheduleRun, { provider, mo
     modelRef: { providerId: provider.id, model: model.id },
     folders: task.folder ? [task.folder] : [],
     ...(task.power && { power: task.power }),
+    ...(task.noMemory && { noMemory: true }),
     titleLocked: true,
     titled: true,
     scheduled: { taskId: task.id, name: task.name },
