@@ -553,26 +553,41 @@ test('a reminder stays until the answer that is written instead has set its own,
   expect(await again(...steps('five again'), failure)).toEqual(['five'])
 })
 
-test('who answers anew is told which tasks the answers before have planned, and plans no second one', async () => {
-  const page = await loadPage()
-  await page.sendMessage('The news every morning')
-  await pass(10)
-  const meta = { kind: 'schedule', op: 'task', id: 't1', name: 'News', label: 'daily at 09:00' } as const
-  answer(
-    { type: 'tool_start', id: 'call', name: 'scheduled_task_create', args: '{}' },
-    { type: 'tool_end', id: 'call', ok: true, meta },
-  )
-  const again = [
-    () => page.regenerateReply(idOf(opened(page), 1)),
-    () => page.editAndResend(idOf(opened(page), 0), 'The news every evening'),
-  ]
-  for (const ask of again) {
-    ask()
+test.for([
+  [
+    'scheduled_task_create',
+    {},
+    { kind: 'schedule', op: 'task', id: 't1', name: 'News', label: 'daily at 09:00' },
+    /scheduled_task_update.*News.*t1/,
+  ],
+  [
+    'browser',
+    { action: 'click', does: 'sends', message: 'Books a table for four' },
+    { kind: 'browser', action: 'click', target: 'Confirm' },
+    /Confirm.*Books a table for four/,
+  ],
+] as const)(
+  'who answers anew is told what the answers before have done, and does it no second time: %s',
+  async ([name, args, meta, told]) => {
+    const page = await loadPage()
+    await page.sendMessage('A table every Friday')
     await pass(10)
-    expect(JSON.stringify(requests().at(-1)?.messages.at(-1))).toMatch(/scheduled_task_update.*News.*t1/)
-    answer()
-  }
-})
+    answer(
+      { type: 'tool_start', id: 'call', name, args: JSON.stringify(args) },
+      { type: 'tool_end', id: 'call', ok: true, meta },
+    )
+    const again = [
+      () => page.regenerateReply(idOf(opened(page), 1)),
+      () => page.editAndResend(idOf(opened(page), 0), 'A table every Saturday'),
+    ]
+    for (const ask of again) {
+      ask()
+      await pass(10)
+      expect(JSON.stringify(requests().at(-1)?.messages.at(-1))).toMatch(told)
+      answer()
+    }
+  },
+)
 
 test('once the conversation goes on, a rewind stays, and the files of what was cut go', async () => {
   const page = await loadPage()

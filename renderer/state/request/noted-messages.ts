@@ -15,7 +15,15 @@ import { translate } from '../../../shared/texts/translate'
 import { allAnswers } from '../conversations/message-parts'
 import { answerText, mediaAsPlaceholders, noAnswerNote } from './answer-text'
 import { honestyNote } from './honesty-note'
-import { changesLeft, filesMade, listNote, tasksPlanned, turnActivityNote, workBegun } from './turn-activity'
+import {
+  changesLeft,
+  doneOutside,
+  filesMade,
+  listNote,
+  tasksPlanned,
+  turnActivityNote,
+  workBegun,
+} from './turn-activity'
 import type { TurnFlags } from './turn-flags'
 import { unfinishedAnswer } from './unfinished-answer'
 import { userMessageContent } from './user-content'
@@ -127,6 +135,12 @@ function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | und
     ),
     listNote(
       translate(
+        '[Tavrin: 记录，不是用户写的：这条消息的其他回答在网站、应用和工具服务器上做过这些。下过的单、订好的、发出去的和删掉的都还算数：要再做哪一件，先看看那边现在是什么样：',
+      ),
+      doneOutside(others),
+    ),
+    listNote(
+      translate(
         '[Tavrin: 记录，不是用户写的：这条消息的其他回答里建过这些定时任务，用户没删的话就还在，不要再建一遍。要改就用 scheduled_task_update：',
       ),
       tasksPlanned(others),
@@ -144,7 +158,7 @@ export function withdrawnNote(answers: MessageVariant[]): string {
     translate(
       '[Tavrin: 记录，不是用户写的：在这之前还有问题的回答被服务商撤回了，问和答都不在这里。那时做过的这些还算数，不要再做一遍：',
     ),
-    [...changesLeft(answers), ...filesMade(answers), ...tasksPlanned(answers), ...workBegun(answers)],
+    [changesLeft, filesMade, doneOutside, tasksPlanned, workBegun].flatMap(done => done(answers)),
   )
 }
 

@@ -9,7 +9,7 @@ import { type MessagePart, type MessageVariant, type ToolPart, toolMeta } from '
 import type { GenPart } from '../../../shared/chat/generation'
 import type { ScheduleToolMeta } from '../../../shared/schedule'
 import { translate } from '../../../shared/texts/translate'
-import type { FileToolMeta, PlanMeta, SlidesToolMeta } from '../../../shared/tools/tool-cards'
+import type { BrowserToolMeta, FileToolMeta, PlanMeta, SlidesToolMeta } from '../../../shared/tools/tool-cards'
 import { ownSteps } from '../../../shared/tools/tool-facts'
 import type { WorkflowToolMeta } from '../../../shared/workflows'
 import { type CommandMeta, extentText, type FileChangeMeta, type VerifyMeta } from '../../../shared/workspace'
@@ -191,6 +191,20 @@ export function tasksPlanned(answers: readonly MessageVariant[]): string[] {
   return calls
     .filter(call => toolMeta<ScheduleToolMeta>(call, 'schedule')?.op === 'task')
     .map(call => toolActivityLine(call))
+}
+
+/** What answers have done on websites, in apps and with tool servers. An order or a mail can't be taken back. */
+export function doneOutside(answers: readonly MessageVariant[]): string[] {
+  const calls = flattenParts(answers.flatMap(({ parts }) => parts)).filter(part => part.type === 'tool')
+  const lines = calls.flatMap(call => {
+    if (call.status !== 'done') return []
+    const page = toolMeta<BrowserToolMeta>(call, 'browser')
+    if (!page) return /^(computer|mcp)$/.test(call.meta?.kind ?? '') ? toolActivityLine(call) : []
+    const { does, message } = fieldsOf(jsonIn(call.args))
+    const leadsOn = does ? does === 'nothing' : !/^(click|press)$/.test(page.action)
+    return leadsOn ? [] : [toolActivityLine(call), ellipsize(valueText(message), 160)].filter(Boolean).join(': ')
+  })
+  return lines.filter(Boolean).slice(-mostLooks)
 }
 
 /** What answers have sent to work in the background. */
