@@ -1,7 +1,8 @@
-import { type KeyboardEvent, type Ref, type SyntheticEvent, useState } from 'react'
+import type { KeyboardEvent, Ref, SyntheticEvent } from 'react'
 import { translate } from '../../shared/texts/translate'
 import { useAction } from '../content/use-action'
 import { TextInput } from '../kit/forms/TextInput'
+import { useKeptForm } from '../kit/forms/use-kept-form'
 import { IconButton } from '../kit/IconButton'
 import { SendIcon } from '../kit/icons'
 import { messageAgent, showFailure } from '../state'
@@ -16,9 +17,13 @@ interface TeammateMessageBoxProps {
   onClose?(): void
 }
 
-/** Lets the user write to a teammate. What could not be delivered stays in the field. */
+const nothing = { typed: '' }
+
+/** Lets the user write to a teammate. What is not sent, or could not be delivered, is there again when it opens next. */
 export function TeammateMessageBox({ convId, id, name, field, onClose }: TeammateMessageBoxProps) {
-  const [typed, setTyped] = useState('')
+  const place = onClose ? 'panel' : 'card' // both may be open, and each keeps its own words
+  const { form, change, fill, drop } = useKeptForm(`message ${id} ${place}`, () => nothing)
+  const { typed } = form
   const sending = useAction(showFailure)
   const ready = typed.trim() !== '' && !sending.busy
   const hint = translate('给 {0} 发消息，它会接着做…', name)
@@ -28,7 +33,8 @@ export function TeammateMessageBox({ convId, id, name, field, onClose }: Teammat
     if (!ready) return
     void sending.run(async () => {
       if (!(await messageAgent(convId, id, typed.trim()))) return
-      setTyped('')
+      drop()
+      fill(nothing)
       onClose?.()
     })
   }
@@ -39,7 +45,7 @@ export function TeammateMessageBox({ convId, id, name, field, onClose }: Teammat
   }
   return (
     <form className="teammate-box" onSubmit={send} onKeyDown={closeOnEscape}>
-      <TextInput ref={field} value={typed} placeholder={hint} aria-label={hint} onChange={setTyped} />
+      <TextInput ref={field} value={typed} placeholder={hint} aria-label={hint} onChange={typed => change({ typed })} />
       <IconButton type="submit" size="sm" tip={translate('发送')} active={ready} disabled={!ready}>
         <SendIcon weight="bold" />
       </IconButton>

@@ -5,6 +5,7 @@ import { IconButton } from '../../kit/IconButton'
 import { BackgroundIcon, ChatIcon, PauseIcon, StopIcon } from '../../kit/icons'
 import { Collapse } from '../../kit/motion/Collapse'
 import { useLinger } from '../../kit/motion/use-linger'
+import { byOnePress } from '../../kit/one-press'
 import { backgroundAgents, focusAgent, interruptAgent, stopAgent, workerWaits } from '../../state'
 import { timeTaken } from '../labels'
 import { type MarkState, StateMark } from '../StateMark'
@@ -77,7 +78,7 @@ export function WorkerRow({ convId, worker, depth, writing, onWrite }: WorkerRow
             <IconButton
               size="sm"
               tip={translate('打断这一轮（它留在团队里）')}
-              onClick={() => interruptAgent(convId, id)}
+              onClick={byOnePress(() => interruptAgent(convId, id))} // in its next one it reads the user's message
             >
               <PauseIcon />
             </IconButton>

@@ -93,6 +93,20 @@ test('idle teammates beyond three fold away, but not the one that is being writt
   expect([main.callsOf('agentsMessage'), screen.queryByRole('textbox')]).toEqual([[['chat', 'b', 'Wake up']], null])
 })
 
+test('half a message to a teammate waits until its box is opened again, and a double click interrupts one turn', async () => {
+  const main = fakeBridge({ agentsInterrupt: () => true })
+  showOpen({ workers: [teammateView('a', { status: 'running' })] })
+  const write = () => fireEvent.click(screen.getByLabelText('给它发消息'))
+  write()
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Mind the' } })
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Escape' })
+  await pass(1000)
+  write()
+  expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe('Mind the')
+  for (const detail of [1, 2]) fireEvent.click(screen.getByLabelText('打断这一轮（它留在团队里）'), { detail })
+  expect(main.callsOf('agentsInterrupt')).toHaveLength(1)
+})
+
 test('Ctrl+T opens the panel with the task list and closes the list, only while there is one', () => {
   const press = () => !fireEvent.keyDown(window, { key: 'T', ctrlKey: true })
   const expanded = () => [...document.querySelectorAll('[aria-expanded]')].map(one => one.getAttribute('aria-expanded'))
