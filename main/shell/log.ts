@@ -24,7 +24,10 @@ const largest = 512 * 1024
 /** An error that comes back without end must not fill the disk. */
 const largestInOneRun = 16 * 1024 * 1024
 
-/** Adds one entry, beginning with its area: `log('update: installing', version)`. Never throws. */
+/**
+ * Adds one entry, beginning with its area: `log('update: installing', version)`. Never throws. Entries outlive the chats
+ * that they come from, and are sent along with questions: no words, names or commands of a chat go in.
+ */
 export function log(...parts: unknown[]): void {
   const entry = `${new Date().toISOString()} ${withoutSecrets(parts.map(textOf).join(' '))}`
   if (process.env.ZIVEL_DEBUG) console.log(entry) // unlike a plain write, it may fail: the terminal may have closed

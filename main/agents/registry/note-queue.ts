@@ -45,7 +45,7 @@ export class NoteQueue {
     const held: HeldNote = { note: { ...note, id: newTaskId('a') }, heardBy: [], ...(quiet && { quiet }) }
     this.notes.push(held)
     this.ledgers.set(held, ledger)
-    log(`agents: note for the main assistant (${note.kind}) from "${note.label}"`)
+    log(`agents: note for the main assistant (${note.kind})`)
     this.desk.changed()
     this.wakeSoon()
   }

@@ -50,7 +50,7 @@ export async function runAgentTurn(caller: Turn, agent: AgentMakeup, start: Roun
     await caller.runNested({ request, signal: round.signal, emit, stop, sub })
   } catch (error) {
     if (round.signal.aborted) return emit({ type: 'aborted' })
-    log(start.workflow ? 'workflow agent failed:' : 'sub-agent failed:', run.label, error)
+    log(start.workflow ? 'workflow agent failed:' : 'sub-agent failed:', run.id, error)
     emit({ type: 'error', ...classifyChatError(error, { model: modelLabelOf(run.model, caller.settings.providers) }) })
   } finally {
     running = false

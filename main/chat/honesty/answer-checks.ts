@@ -148,7 +148,7 @@ export function explainWrittenCall(turn: RunningTurn, { tools, result }: ModelSt
 /** The very first answer was empty: the user gets to know why, as far as the service tells. */
 export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
   const raw = clipForLog(result.raw)
-  log('empty answer from', turn.request.model, '→', raw)
+  log('empty answer from', turn.request.model, endOf(result), `(${result.raw.length} characters came)`)
   const generated = await generateInsteadOfChat(turn)
   if (generated) return generated
   if (endOf(result) === 'damaged') return emptyEnd('network', damagedText(), '')

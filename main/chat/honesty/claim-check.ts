@@ -24,7 +24,7 @@ export function checkClaim(turn: RunningTurn, { result }: ModelStep): Move | nul
   const answer = result.content
   const claim = claimIn(answer, possibleClaims(turn), isWished)
   if (!claim) return null
-  log('claimed without calling a tool:', turn.request.model, JSON.stringify(answer.slice(0, 160)))
+  log('claimed without calling a tool:', turn.request.model, claim)
   if (asked.once || !turn.mayGoOn) {
     turn.notice(unmadeNotice[claim]())
     return null

@@ -53,7 +53,7 @@ function templateFor(template: BuiltinTemplate, { images, videos, audios }: GenI
 export async function submitGeneration(making: MediaTask, job: TemplateJob): Promise<Submitted> {
   const { template, vars, route } = job
   const request = requestOf(template.url, template.method || 'POST', template.body, vars)
-  log('gen submit', forLog(request, route.provider.apiKey))
+  log('gen submit', forLog(request, [route.provider.apiKey, vars.prompt]))
   const answer = await requestGenJson(making, job, request)
   const id = pickText(answer, template.id)
   const url = id ? '' : resultIn(answer, job)
@@ -215,9 +215,10 @@ function headersOf({ template, vars }: TemplateJob): Record<string, string> {
   return { ...(vars.apiKey && !hasKey && { authorization: `Bearer ${vars.apiKey}` }), ...Object.fromEntries(own) }
 }
 
-/** A template may put the key anywhere. */
-function forLog({ url, body }: TemplateRequest, key: string): string {
-  const mask = (text: string) => (key ? text.replaceAll(key, '…').replaceAll(encodeURIComponent(key), '…') : text)
+/** A template may put the key and the user's words anywhere. */
+function forLog({ url, body }: TemplateRequest, hidden: (string | undefined)[]): string {
+  const masked = hidden.flatMap(one => (one ? [one, encodeURIComponent(one.toWellFormed())] : []))
+  const mask = (text: string) => masked.reduce((shown, one) => shown.replaceAll(one, '…'), text)
   const shown = (_: string, value: unknown) => {
     if (typeof value !== 'string') return value
     return value.startsWith('data:') ? `${value.slice(0, value.indexOf(','))}…` : mask(value)

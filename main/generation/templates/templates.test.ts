@@ -7,7 +7,7 @@ import { openMainLog } from '../../shell/log'
 import { startGenerating } from '../generation.fixture'
 import { findMediaUrl, pickPath } from '../service/answers'
 import { explainGenError, MediaApiError } from '../service/errors'
-import { renderTemplateBody } from './render'
+import { fillAddress, renderTemplateBody } from './render'
 
 const vars = { prompt: 'Say "{{n}}"', n: '5', yes: '1', list: '["a"]', id: '7301234567890123457', empty: '' }
 
@@ -41,7 +41,7 @@ test('results are found by their paths, or else by their looks', () => {
   ])
 })
 
-test('a template of the user’s own puts the key where it says, and nowhere into the log', async () => {
+test('a template of the user’s own puts key and words where it says, and neither into the log', async () => {
   const apiKey = 'k/+ y'
   const template = {
     ...sampleVideoTemplate,
@@ -59,8 +59,9 @@ test('a template of the user’s own puts the key where it says, and nowhere int
   ])
   expect(making.jobs[0]?.headers).not.toHaveProperty('authorization')
   expect(readFileSync(join(making.program.dataDir, 'main.log'), 'utf8')).toContain(
-    '/v1/video/generations?key=…&q=a%26b%20%23c {"prompt":"a&b #c","token":"Key …","width":848}',
+    '/v1/video/generations?key=…&q=… {"prompt":"…","token":"Key …","width":848}',
   )
+  expect(fillAddress('v?q={{prompt}}', { base: '', prompt: 'a&b #c' })).toBe('/v?q=a%26b%20%23c')
 })
 
 test('the headers of a template fetch the result, too, where it lies at the same service', async () => {

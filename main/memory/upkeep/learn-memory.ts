@@ -61,7 +61,7 @@ async function askForOps(store: MemoryStore, models: MemoryModels, job: LearnJob
   })
   const ops = parseMemoryOps(answer)
   if (ops) return ops
-  log(`memory learn: unreadable answer from ${job.model.model} →`, forLog(answer, 300))
+  log(`memory learn: unreadable answer from ${job.model.model} (${answer.length} characters)`)
   throw new UnreadableAnswer(translate('回答的格式看不懂'))
 }
 

@@ -51,7 +51,7 @@ export function applyMemoryOps(store: MemoryStore, ops: unknown[], origin: Chang
         if (error instanceof MemoryFullError) full = error
         const [reason = ''] = messageOf(error).split('\n')
         refused.add(reason)
-        log('memory learn: skipped an edit —', forLog(`${reason} ${JSON.stringify(op)}`, reason.length + 201))
+        log('memory learn: skipped an edit —', forLog(reason, 200))
         return []
       }
     })

@@ -57,7 +57,7 @@ async function rewriteFile(
     const answer = await models.ask({ ...model, ...limits, messages, temperature: 0.1, whole: true })
     const rewrite = parseTidyAnswer(answer)
     if (!rewrite || !isAcceptableTidy(chunk, rewrite.body)) {
-      log(`memory tidy: answer not used for ${file.path}`, forLog(answer, 200))
+      log(`memory tidy: answer not used for ${file.path} (${answer.length} characters)`)
       return null
     }
     rewrites.push(rewrite)

@@ -1,3 +1,4 @@
+import { urlHost } from '../../../shared/basics/addresses'
 import { ollamaOrigin } from '../../../shared/models/endpoints'
 import { activeHelperModel } from '../../../shared/models/local-models'
 import { estimateTokens } from '../../../shared/models/token-estimate'
@@ -47,7 +48,7 @@ export function pageReaderFor(turn: Turn, local: LocalModels, { usage }: Pick<Pr
       const task = { origin, model, focus, signal, question, keepAlive: settings.local.keepAlive }
       const notes = await readPageWithLocalModel(local, page, task).catch(error => {
         if (signal.aborted) throw error
-        log(`helper: reading ${page.url} with ${model} failed:`, error)
+        log(`helper: reading ${urlHost(page.url)} with ${model} failed:`, error)
         throw new Error(reasonOf(error))
       })
       record(notes, page)

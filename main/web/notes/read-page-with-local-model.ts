@@ -1,3 +1,4 @@
+import { urlHost } from '../../../shared/basics/addresses'
 import { textBlock } from '../../../shared/model-texts/text-block'
 import { estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
@@ -70,7 +71,7 @@ export async function readPageWithLocalModel(local: LocalModels, page: WebPage, 
   if (notes.length < 12) throw new Error(translate('它没有写出能用的内容'))
   const ms = Date.now() - start
   log(
-    `helper: read ${page.url} ${text.length}/${page.text.length} chars → ${notes.length} chars in ${ms} ms with ${model}`,
+    `helper: read ${urlHost(page.url)} ${text.length}/${page.text.length} chars → ${notes.length} chars in ${ms} ms with ${model}`,
   )
   return { text: notes, read: text.length, usage: answer.usage, ms }
 }

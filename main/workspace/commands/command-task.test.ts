@@ -1,9 +1,10 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { lacks } from '../../../tests/lacks'
 import { isRunning } from '../../../tests/program/processes'
+import { openMainLog } from '../../shell/log'
 import { endAllSessions } from '../../shell/processes/process-sessions'
 import { CommandTurn, until } from './command.fixture'
 import { readTaskOutput } from './shell-task'
@@ -81,8 +82,11 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect((await new CommandTurn().run('echo $EDITOR $VISUAL')).text).toBe('退出码 0\ntrue true\n')
   })
 
-  test('a command that takes too long goes on in the background and tells of its end', async () => {
+  test('a command that takes too long goes on in the background and tells of its end, in the log without its words', async () => {
     const turn = new CommandTurn()
+    const logs = mkdtempSync(join(tmpdir(), 'log-'))
+    onTestFinished(() => rmSync(logs, { recursive: true }))
+    openMainLog(logs)
     const { ok, text, meta } = await turn.run('echo one; sleep 1; echo two; exit 2', { timeoutSec: 0.6 })
     expect([ok, text]).toEqual([true, expect.stringMatching(/^Still running after 0.6 s.*task b\w{8}\..*\none\n$/s)])
     expect(meta.bg).toMatchObject({ running: true, why: 'timeout' })
@@ -94,6 +98,8 @@ describe.skipIf(lacks.shell)('commands', () => {
     expect(await readTaskOutput(task, justLook)).toMatch(/No new output\. Its last lines:\none\ntwo\n$/)
     expect(turn.notes).toMatchObject([{ kind: 'failed', code: 2, text: expect.stringMatching(/exited with code 2/) }])
     expect(turn.cards.at(-1)).toMatchObject({ exitCode: 2, output: 'one\ntwo\n', bg: { running: false } })
+    const logged = readFileSync(join(logs, 'main.log'), 'utf8')
+    expect([logged.includes(task.id), logged.includes('echo')]).toEqual([true, false])
   })
 
   test('all of a long output can be read in pieces, of a short command as of one in the background', async () => {

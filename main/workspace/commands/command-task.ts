@@ -106,11 +106,11 @@ class CommandTask {
   }
 
   goOnInBackground(why: BackgroundReason): ToolResult {
-    const { registry, context, shell, task, request } = this
+    const { registry, context, shell, task } = this
     task.background = true
     task.quiet = false
     registry.addShell(task)
-    log(`shell: ${task.id} in the background (${why}): ${request.command.slice(0, 200)}`)
+    log(`shell: ${task.id} in the background (${why})`)
     const show = throttle(() => context.update(this.backgroundCard(why)))
     const announce = throttle(() => registry.changed(task.convId), 1500)
     shell.onText = text => {

@@ -73,7 +73,7 @@ class Monitor {
   started(): ToolResult {
     const { registry, task, source, options } = this
     registry.addShell(task)
-    log(`monitor: ${task.id} started (${options.timeoutMs / 1000} s): ${source.command.slice(0, 200)}`)
+    log(`monitor: ${task.id} started (${options.timeoutMs / 1000} s)`)
     const [sends, ends] = source.isSocket
       ? ['the socket sends', 'the socket closes']
       : ['its command writes to stdout', 'the command exits']
