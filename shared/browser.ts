@@ -17,6 +17,9 @@ export interface BrowserQuestion {
   again?: true
 }
 
+/** How "beforeunload" is put. */
+export const leaveQuestion = '离开这个网页？在上面填写的内容可能不会保存'
+
 /** What a window knows of a conversation's tab in the built-in browser. */
 export interface BrowserTabState {
   convId: string

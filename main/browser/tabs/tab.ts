@@ -1,8 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { HiddenPage, PageSource, Picture } from '../../../desktop'
 import { lookUp } from '../../../shared/basics/look-up'
-import type { BrowserQuestion, BrowserTabState } from '../../../shared/browser'
+import { type BrowserQuestion, type BrowserTabState, leaveQuestion } from '../../../shared/browser'
 import { within } from '../../../shared/pacing/within'
+import { translate } from '../../../shared/texts/translate'
 import type { Point } from '../in-page/records'
 import type { Kind } from '../tool/submit-rules'
 import { normalizeAddress } from './address'
@@ -38,8 +39,8 @@ const controls: Record<string, (tab: BrowserTab) => unknown> = {
   stop: ({ page }) => page.stop(),
 }
 
-/** Asks the user on the card of a call. */
-type AskOnCard = (question: string) => Promise<Answer>
+/** Asks the user on the card of a call. `kind`: what a yes does, where the question doesn't tell. */
+export type AskOnCard = (question: string, kind?: Kind) => Promise<Answer>
 
 /** The web page of one conversation. The model works in it, unless the user holds it. */
 export class BrowserTab {
@@ -59,6 +60,8 @@ export class BrowserTab {
   /** What the user is asked to do while holding it. */
   private ask: string | undefined
   private readonly waiters = new Set<() => void>()
+  /** The last page in which the user has pressed something, and when. */
+  private pressed = { document: Symbol('none'), at: 0 }
   private events = noEvents()
 
   constructor(
@@ -84,10 +87,12 @@ export class BrowserTab {
       const answer = left.aborted ? null : given
       this.asked = undefined
       const { kind, text } = question
-      if (kind !== 'beforeunload') this.note('dialogs', `${kind}: ${text.slice(0, longestDialog)} (${told(answer)})`)
+      if (kind !== 'beforeunload' || answer !== true)
+        this.note('dialogs', `${kind}: ${text.slice(0, longestDialog)} (${told(answer)})`)
       return answer ?? false
     }
     page.on('pressed', () => {
+      this.pressed = { document: this.document, at: Date.now() }
       this.questions.pressed()
       this.decideAgain()
     })
@@ -113,6 +118,11 @@ export class BrowserTab {
       ...(ask && { ask }),
       ...(question && { question }),
     }
+  }
+
+  /** The user has pressed or written something in the page that is there. */
+  get holdsWork(): boolean {
+    return this.pressed.document === this.document
   }
 
   /** Where all that the page shows came from. */
@@ -158,10 +168,12 @@ export class BrowserTab {
 
   /** Resolves as soon as the page begins to arrive: some never finish. */
   async load(address: string): Promise<void> {
-    const arrived = this.page.load(address, { early: true }).catch(error => {
-      if (!/ERR_ABORTED/.test(error.message)) throw error // else it was a download, or another load took its place
-    })
-    await within(arrivesWithinMs, arrived, () => {
+    const arrive = () =>
+      this.page.load(address, { early: true }).catch(error => {
+        // Else it was a download, another load took its place, or the user stays.
+        if (!/ERR_ABORTED/.test(error.message)) throw error
+      })
+    await this.answered(arrive, arrivesWithinMs, () => {
       this.page.stop()
       throw new Error('ERR_TIMED_OUT')
     })
@@ -268,7 +280,12 @@ export class BrowserTab {
       wake = () => resolve(true)
     })
     this.waiters.add(wake)
-    const handedBack = await within(longestHoldMs, freed, () => false, signal)
+    const began = Date.now()
+    const left = () => Math.max(began, this.pressed.at) + longestHoldMs - Date.now()
+    let handedBack = false
+    while (!handedBack && !signal.aborted && left() > 0) {
+      handedBack = await within(left(), freed, () => false, signal)
+    }
     this.waiters.delete(wake)
     this.assertThere()
     if (!handedBack && !signal.aborted) this.handBack()
@@ -288,11 +305,14 @@ export class BrowserTab {
   private async answerTo(question: BrowserQuestion, left?: AbortSignal): Promise<Answer> {
     const { kind, text } = question
     if (left?.aborted) return null
-    const needsLeave = kind === 'confirm' || kind === 'prompt'
+    // What the user has filled in is theirs: the model leaves it only with their word.
+    const leavesWork = kind === 'beforeunload' && this.holdsWork
+    const needsLeave = kind === 'confirm' || kind === 'prompt' || leavesWork
     const isForPanel = kind === 'resend' || this.questions.areExpected || (this.held && needsLeave)
     if (isForPanel) return this.questions.ask(question)
     if (!needsLeave) return true
-    if (this.card !== 'next') return this.card?.(text) ?? null
+    const asked: Parameters<AskOnCard> = leavesWork ? [translate(leaveQuestion), 'delete'] : [text]
+    if (this.card !== 'next') return this.card?.(...asked) ?? null
     await new Promise<void>(resolve => {
       this.decideAgain = resolve
     })
@@ -304,14 +324,11 @@ export class BrowserTab {
   }
 
   /** A page that is caught in a script of its own takes neither scripts nor input. */
-  private async answered<T>(work: () => Promise<T>): Promise<T> {
+  private async answered<T>(work: () => Promise<T>, longestMs = answersWithinMs, silent = notAnswered): Promise<T> {
     this.assertThere()
     const answer = work()
-    const silent = () => {
-      throw new Error('the page did not answer (it may be showing a dialog)')
-    }
     const patiently = async (): Promise<T> =>
-      within(answersWithinMs, answer, async () => {
+      within(longestMs, answer, async () => {
         await (this.asked ?? silent())
         return patiently()
       })
@@ -326,6 +343,10 @@ export class BrowserTab {
   private assertThere(): void {
     if (this.page.destroyed) throw new Error('the page is gone')
   }
+}
+
+function notAnswered(): never {
+  throw new Error('the page did not answer (it may be showing a dialog)')
 }
 
 /** For the model. */

@@ -52,7 +52,7 @@ test('callers at the same moment get the same tab, and closing takes it along wh
   expect([one.page.destroyed, tabs.find('a')]).toEqual([true, undefined])
 })
 
-test('beyond six, the tab unused for longest rests, and comes back with its page', async () => {
+test('beyond six, the tab unused for longest rests, but for one that the user has written in, and comes back with its page', async () => {
   const { tabs, place } = await start()
   await place('shown', 600)
   ;(await tabs.open('held')).hold()
@@ -63,8 +63,11 @@ test('beyond six, the tab unused for longest rests, and comes back with its page
   const open = () => ['shown', 'held', 'working', 'a', 'b', 'c', 'd'].filter(convId => tabs.find(convId))
   expect(open()).toEqual(['shown', 'held', 'working', 'a', 'c', 'd'])
   expect(tabs.stateOf('b')).toMatchObject({ url: 'https://b.test/', pageId: '' })
+  ;((await tabs.open('c')).page as FakePage).emit('pressed')
+  await tabs.open('a')
+  await tabs.open('d')
   expect((await tabs.open('b')).state.url).toBe('https://b.test/')
-  expect(open()).toEqual(['shown', 'held', 'working', 'a', 'b', 'd'])
+  expect(open()).toEqual(['shown', 'held', 'working', 'b', 'c', 'd'])
 })
 
 test('a page stands still when for five minutes no turn works in it, nobody holds it and nobody sees it', async () => {
@@ -121,6 +124,31 @@ test('what a page asks, the user answers: on the card of a call, of the next one
   const last = asks()
   tabs.endWork('a')
   expect(await last).toBe(false)
+})
+
+test('what the user has filled in, the model leaves only with their word, and they may take as long as it takes them', async () => {
+  vi.useFakeTimers()
+  const tab = await (await start()).tabs.open('a')
+  const { signal } = new AbortController()
+  const card = vi.fn(async () => false)
+  await tab.startCall(card, signal)
+  const leaves = () => tab.page.answers?.({ kind: 'beforeunload', text: '' }, signal)
+  expect(await leaves()).toBe(true)
+  ;(tab.page as FakePage).emit('pressed')
+  expect(await leaves()).toBe(false)
+  expect(card.mock.calls).toEqual([[expect.stringContaining('离开'), 'delete']])
+  await tab.load('https://b.test/')
+  expect(await leaves()).toBe(true)
+
+  tab.hold()
+  const waiting = tab.waitWhileHeld(signal)
+  for (const minutes of [10, 10, 10]) {
+    await vi.advanceTimersByTimeAsync(minutes * 60_000)
+    expect(tab.held).toBe(true)
+    ;(tab.page as FakePage).emit('pressed')
+  }
+  await vi.advanceTimersByTimeAsync(15 * 60_000)
+  expect([await waiting, tab.held]).toEqual([false, false])
 })
 
 test('what came after a sent form is loaded again only when the user wants to send it again', async () => {

@@ -148,9 +148,11 @@ export class BrowserTabs {
     return tab
   }
 
-  /** Closes those that nobody has used for longest, nor needs now. */
+  /** Closes those that nobody has used for longest, nor needs now. What the user has written goes last: it doesn't come back. */
   private makeRoom(): void {
-    const idle = [...this.tabs.values()].filter(tab => !this.isNeeded(tab))
+    const idle = [...this.tabs.values()]
+      .filter(tab => !this.isNeeded(tab))
+      .sort((one, other) => Number(one.holdsWork) - Number(other.holdsWork))
     for (const tab of idle.slice(0, Math.max(0, this.tabs.size - mostTabs))) {
       const rest = { ...tab.state, pageId: '', loading: false, canBack: false, canForward: false }
       this.close(tab)

@@ -91,9 +91,13 @@ function asksForAll(address: string, before: string): boolean {
 }
 
 /** A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. */
-export function confirmForPage(call: BrowserCall, question: string): Promise<boolean> {
+export function confirmForPage(
+  call: BrowserCall,
+  question: string,
+  kind: Kind = costOf(question) ?? 'send',
+): Promise<boolean> {
   const title = translate('网页要你确认：{0}', question)
-  return askOnPage(call, title, null, { kind: costOf(question) ?? 'send', midway: true })
+  return askOnPage(call, title, null, { kind, midway: true })
 }
 
 /** Sending and deleting can each be allowed on a site for the whole chat, a payment never. */

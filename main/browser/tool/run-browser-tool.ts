@@ -5,6 +5,7 @@ import type { ToolResult } from '../../../shared/tools/tool'
 import type { BrowserToolMeta } from '../../../shared/tools/tool-cards'
 import { Refusal } from '../../../shared/tools/tool-failure'
 import { log } from '../../shell'
+import type { AskOnCard } from '../tabs/tab'
 import { type Action, ActionFailure, type BrowserCall, type BrowserToolContext, type CardFacts } from './browser-call'
 import { confirmForPage } from './confirm-submit'
 import { type BrowserAction, browserActions, effects } from './definition'
@@ -79,8 +80,8 @@ export async function runBrowserTool(args: Record<string, unknown>, context: Bro
 /** Meanwhile, the card of the call asks the user what the page wants to know. */
 async function askingFor<Result>(call: BrowserCall, work: () => Promise<Result>): Promise<Result> {
   let asked: Promise<unknown> | undefined
-  const ask = (question: string) => {
-    const answer = confirmForPage(call, question)
+  const ask: AskOnCard = (...question) => {
+    const answer = confirmForPage(call, ...question)
     asked = answer.catch(() => {}) // the task was stopped
     return answer
   }

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 import { siteOf } from '../../../shared/basics/addresses'
 import { lookUp } from '../../../shared/basics/look-up'
-import type { BrowserQuestion, BrowserTabState } from '../../../shared/browser'
+import { type BrowserQuestion, type BrowserTabState, leaveQuestion } from '../../../shared/browser'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
 import { TextInput } from '../../kit/forms/TextInput'
@@ -10,7 +10,7 @@ import { ipcClient } from '../../state'
 
 /** How the browser's own questions are put. All others are the page's. */
 const ownQuestions = {
-  beforeunload: { words: '离开这个网页？在上面填写的内容可能不会保存', no: '留在这里', yes: '离开' },
+  beforeunload: { words: leaveQuestion, no: '留在这里', yes: '离开' },
   resend: { words: '重新提交表单？下过的单、付过的款可能会重复', no: '取消', yes: '重新提交' },
 }
 
