@@ -82,7 +82,7 @@ const Section = memo(function Section({ text, growing, idPrefix, artifacts, targ
 function onClick(event: MouseEvent) {
   const target = event.target
   if (!(target instanceof Element)) return
-  if (handleMediaClick(target) || handleFileClick(target, event)) event.preventDefault()
+  if (handleMediaClick(target, event) || handleFileClick(target, event)) event.preventDefault()
   else copyNestedCode(target)
 }
 

@@ -1,5 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { translate } from '../../../shared/texts/translate'
+import { byOnePress } from '../../kit/one-press'
 import { allowFromWeb, openImageEditor, openImageViewer, showToast } from '../../state'
 import { attachPicture } from './attach-picture'
 import { loadableMediaHtml } from './media-html'
@@ -7,13 +8,13 @@ import { openFile } from './open-file'
 import { saveFile } from './save-file'
 import './media.css'
 
-/** Carries out a click on a picture, player or file card of an answer. False when it was none. */
-export function handleMediaClick(target: Element): boolean {
+/** Carries out a click on a picture, player or file card of an answer, a double click once. False when it was none. */
+export function handleMediaClick(target: Element, click: { detail: number }): boolean {
   const medium = target.closest<HTMLElement>('.media')
   const src = medium?.dataset.src
   const action = src && actions.find(([selector]) => target.closest(selector))?.[1]
   if (!action) return false
-  void action(src, medium)
+  byOnePress(() => void action(src, medium))(click)
   return true
 }
 

@@ -94,5 +94,5 @@ function Head({ part, now }: { part: GenPart; now: number }) {
 }
 
 function onGridClick(event: MouseEvent): void {
-  if (event.target instanceof Element && handleMediaClick(event.target)) event.preventDefault()
+  if (event.target instanceof Element && handleMediaClick(event.target, event)) event.preventDefault()
 }
