@@ -11,3 +11,16 @@ it('opens addresses of the web and of mail, and nothing else that a page may ask
   expect(open).toHaveBeenCalledWith('https://example.com/a%20b?c=$(id)')
   expect(await shell.openPath('/no/such/file')).not.toBe('')
 })
+
+it('opens a thing once for a double click, and again for a later one', async () => {
+  vi.useFakeTimers()
+  const open = vi.fn(async () => '')
+  const shell = createShell({ open, showInFolder: async () => {}, trash: async () => {} })
+  const click = () => shell.openAddress('https://example.com/')
+  expect([await click(), await click()]).toEqual([true, true])
+  expect(open).toHaveBeenCalledTimes(1)
+  vi.advanceTimersByTime(500)
+  await click()
+  expect(open).toHaveBeenCalledTimes(2)
+  vi.useRealTimers()
+})
