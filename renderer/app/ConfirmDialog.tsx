@@ -24,8 +24,7 @@ export function ConfirmDialog() {
     <Modal className="confirm" open={asked !== null} onClose={() => asked?.resolve(false)}>
       <h2>{shown?.title}</h2>
       {shown?.message && <p id={messageId}>{shown.message}</p>}
-      {/* Whoever holds the Enter key that led here has not read the question. */}
-      <footer onKeyDown={event => event.repeat && event.key === 'Enter' && event.preventDefault()}>
+      <footer>
         <Button variant="ghost" onClick={answer(false)}>
           {shown?.cancelText ?? translate('取消')}
         </Button>

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { keepToFirstPress } from './one-press'
 
+keepToFirstPress()
+
 test('the second click of a double click counts only on what the first one hit, and never closes what that has opened', () => {
   document.body.innerHTML = `
     <button id="next"><i id="one"></i><i id="two"></i></button>
@@ -12,7 +14,6 @@ test('the second click of a double click counts only on what the first one hit, 
   const heard = vi.fn()
   document.body.addEventListener('click', ({ target }) => heard((target as Element).id))
   document.getElementById('stop')?.addEventListener('click', event => ((event.target as Element).textContent = 'Retry'))
-  keepToFirstPress()
   const clicks = (...ids: string[]) => {
     heard.mockClear()
     for (const [i, id] of ids.entries()) {
@@ -30,4 +31,30 @@ test('the second click of a double click counts only on what the first one hit, 
   expect(clicks('stop', 'stop')).toEqual(['stop'])
   expect(clicks('opens', 'opens')).toEqual(['opens'])
   expect(clicks('label', 'box', 'label')).toEqual(expect.arrayContaining(['label', 'box']))
+})
+
+test('neither a second press nor a held key begins anything on what has come under the pointer, or got the keyboard', () => {
+  document.body.innerHTML = '<button id="edit"></button><canvas id="picture"></canvas><textarea id="text"></textarea>'
+  const drawn = vi.fn()
+  const find = (id: string) => document.getElementById(id) as HTMLElement
+  find('picture').addEventListener('pointerdown', drawn)
+  const press = (id: string, clientX: number, detail: number) => {
+    const at = { clientX, bubbles: true, cancelable: true }
+    find(id).dispatchEvent(new PointerEvent('pointerdown', at))
+    find(id).dispatchEvent(new MouseEvent('mousedown', { ...at, detail }))
+  }
+  press('edit', 0, 1)
+  press('picture', 1, 2)
+  expect(drawn).not.toHaveBeenCalled()
+  press('picture', 40, 1) // somebody quick
+  press('picture', 40, 2)
+  expect(drawn).toHaveBeenCalledTimes(2)
+
+  const isLetThrough = (id: string, repeat: boolean) =>
+    find(id).dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', repeat, bubbles: true, cancelable: true }))
+  expect([isLetThrough('edit', false), isLetThrough('edit', true), isLetThrough('text', true)]).toEqual([
+    true,
+    false,
+    true,
+  ])
 })

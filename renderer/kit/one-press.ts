@@ -1,6 +1,8 @@
 /** What is pressed as a whole: the icon in a button may be another by the second click. */
 const controls = 'a, button, input, label, select, summary, textarea, [tabindex]'
 
+const pressedByEnter = 'a, button, summary, [role="button"]'
+
 /** They are open after a double click, too. */
 const openers = '[aria-expanded], summary'
 
@@ -11,6 +13,7 @@ const openers = '[aria-expanded], summary'
  */
 export function keepToFirstPress(): void {
   let [pressed, words]: [Element | null, string | null] = [null, null]
+  const isPressed = (control: Element | null) => control === pressed && wordsOf(control) === words
   const hear = (event: MouseEvent) => {
     const { type, detail } = event
     if (detail === 0) return // a key or a script
@@ -19,8 +22,7 @@ export function keepToFirstPress(): void {
       pressed = control
       words = wordsOf(control)
     } else if (
-      control !== pressed ||
-      wordsOf(control) !== words ||
+      !isPressed(control) ||
       (type !== 'mousedown' && control?.matches(openers)) // pressing a field that has a list open marks a word in it
     ) {
       event.preventDefault()
@@ -29,6 +31,28 @@ export function keepToFirstPress(): void {
   }
   // What is only pressed down takes the keyboard.
   for (const type of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(type, hear, { capture: true })
+
+  // Drawing and dragging begin with an event that doesn't tell whether it is the second one.
+  let last: PointerEvent | undefined
+  const hearPointer = (event: PointerEvent) => {
+    if (last && isDoubleClick(last, event) && !isPressed(controlAt(event.target))) event.stopImmediatePropagation()
+    last = event
+  }
+  window.addEventListener('pointerdown', hearPointer, { capture: true })
+
+  // Held down, Enter would press again and again, and by then perhaps something else.
+  const hearKey = (event: KeyboardEvent) => {
+    if (!event.repeat || event.key !== 'Enter' || !controlAt(event.target)?.matches(pressedByEnter)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  window.addEventListener('keydown', hearKey, { capture: true })
+}
+
+/** As browsers judge it. */
+function isDoubleClick(first: PointerEvent, second: PointerEvent): boolean {
+  const distance = Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY)
+  return second.timeStamp - first.timeStamp < 500 && distance < 5
 }
 
 function controlAt(target: EventTarget | null): Element | null {
