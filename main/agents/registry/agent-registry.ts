@@ -5,9 +5,8 @@ import type { TokenLedger, TurnAgent } from '../../chat'
 import { isInsideFolders, Signal } from '../../shell'
 import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
 import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
-import { paragraphs } from '../words/round-end'
 import { AgentGate } from './agent-gate'
-import { type AgentRun, type PassedMail, reportsOf } from './agent-run'
+import type { AgentRun, PassedMail } from './agent-run'
 import { isWork, type NewsStore } from './news-store'
 import { NoteQueue } from './note-queue'
 import { toAgentView, toShellTaskView } from './task-views'
@@ -177,23 +176,9 @@ export class AgentRegistry implements TaskRegistry {
     return 'read'
   }
 
-  /**
-   * In a copy of the conversation, the answers that had heard a report may be missing. Agents that are still at work report
-   * there, too: on their cards there they have stopped, and their work would be paid for twice.
-   */
+  /** In a copy of the conversation, the answers that had heard a report may be missing. */
   copyNews(from: string, to: string): void {
     this.notesOf(to).takeOver(this.notesOf(from).all)
-    for (const run of this.agentsOf(from).filter(isAwaited)) {
-      const note = lossOf(run)
-      const tell = (news: Pick<AgentNote, 'kind' | 'text'>) =>
-        this.conversations.get(to)?.notes.takeOver([{ note: { ...note, ...news }, heardBy: [] }])
-      tell({ kind: 'message', text: atWorkElsewhere })
-      void run.round.over.then(() => {
-        const [report] = reportsOf(run)
-        const kind = report && run.status !== 'stopped' ? 'done' : 'stopped'
-        tell({ kind, text: paragraphs(report ?? 'It ended without a report.', run.caveats) })
-      })
-    }
   }
 
   notesOf(convId: string): NoteQueue {
@@ -313,7 +298,7 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   private lossesOf(convId: string, why = 'when Tavrin closed'): AgentNote[] {
-    const tasks = this.tasksOf(convId).filter(isAwaited)
+    const tasks = this.tasksOf(convId).filter(task => task.background && isAtWork(task) && task.replyTo === 'main')
     return [...tasks.map(task => lossOf(task, why)), ...this.otherLosses.flatMap(of => of(convId, why))]
   }
 
@@ -330,16 +315,8 @@ export class AgentRegistry implements TaskRegistry {
   }
 }
 
-/** The main assistant goes on without it, and is told of its end. */
-function isAwaited(task: Task): boolean {
-  return task.background && isAtWork(task) && task.replyTo === 'main'
-}
-
-const atWorkElsewhere =
-  "It is still at work, for the chat that this one is a copy of. Its report will come here, too: don't start another for the same work."
-
 /** The assistant would wait for its end for ever. */
-function lossOf(task: Task, why = ''): AgentNote {
+function lossOf(task: Task, why: string): AgentNote {
   const { id, label, at } = task
   const note = { id, agent: id, label, kind: 'stopped' as const, ...(at && { at: at.variantId }) }
   if (!('round' in task)) {
