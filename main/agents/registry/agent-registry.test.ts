@@ -261,8 +261,8 @@ test('after a restart the assistant is told of what it has not heard, and of wor
   vi.advanceTimersByTime(2000)
 
   registry.copyNews('chat', 'branch')
-  const inBranch = registry.notesOf('branch').take({ requestId: 'b1', answersBefore: [] })
-  expect(inBranch.map(({ agent }) => agent)).toEqual(['heard', 'unheard']) // no answer there has heard either
+  const inBranch = (requestId: string) => registry.notesOf('branch').take({ requestId, answersBefore: [] })
+  expect(inBranch('b1').map(({ agent }) => agent)).toEqual(['heard', 'unheard', 'a1']) // no answer there has heard any
 
   const killed = open()
   expect(killed.notesOf('chat').peek()).toEqual([]) // it wakes nobody
@@ -277,6 +277,28 @@ test('after a restart the assistant is told of what it has not heard, and of wor
   expect(hears(open(), 'r4')).toEqual([])
   vi.advanceTimersByTime(2000)
   expect(woken).toEqual(['chat'])
+})
+
+test('an agent that is at work when its chat is copied reports in both, and is not begun anew in the copy', async () => {
+  const { registry, woken } = start()
+  const fields = { id: 'a1', label: 'Ann', convId: 'chat', status: 'running', background: true, replyTo: 'main' }
+  const ann = { ...fields, at: { variantId: 'v1' }, round: new Round(), report: '', caveats: '' } as AgentRun
+  registry.add(ann)
+  registry.copyNews('chat', 'branch')
+  const hears = (requestId: string, answersBefore = ['v1']) =>
+    registry
+      .notesOf('branch')
+      .take({ requestId, answersBefore })
+      .map(({ kind, text }) => `${kind}: ${text}`)
+  expect(hears('before it began', [])).toEqual([])
+  expect(hears('r1')).toEqual([expect.stringMatching(/^message: .*its report comes here, too/)])
+  registry.notesOf('branch').used({ requestId: 'r1', target: { convId: 'branch', msgId: 'm2', variantId: 'v2' } })
+  Object.assign(ann, { status: 'done', report: 'Gold.' })
+  ann.round.close()
+  await ann.round.over
+  expect(hears('r2', ['v1', 'v2'])).toEqual(['done: Gold.'])
+  vi.advanceTimersByTime(2000)
+  expect(woken).toEqual([])
 })
 
 test('of a deleted chat no news stays, neither what comes late nor what a kill has cut off', () => {

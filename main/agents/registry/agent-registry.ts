@@ -5,8 +5,9 @@ import type { TokenLedger, TurnAgent } from '../../chat'
 import { isInsideFolders, Signal } from '../../shell'
 import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
 import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
+import { paragraphs } from '../words/round-end'
 import { AgentGate } from './agent-gate'
-import type { AgentRun, PassedMail } from './agent-run'
+import { type AgentRun, type PassedMail, reportsOf } from './agent-run'
 import { isWork, type NewsStore } from './news-store'
 import { NoteQueue } from './note-queue'
 import { toAgentView, toShellTaskView } from './task-views'
@@ -176,9 +177,23 @@ export class AgentRegistry implements TaskRegistry {
     return 'read'
   }
 
-  /** In a copy of the conversation, the answers that had heard a report may be missing. */
+  /**
+   * In a copy of the conversation, the answers that had heard a report may be missing. Agents that are still at work report
+   * there, too: on their cards there they have stopped, and their work would be paid for twice.
+   */
   copyNews(from: string, to: string): void {
     this.notesOf(to).takeOver(this.notesOf(from).all)
+    for (const run of this.agentsOf(from).filter(isAwaited)) {
+      const note = noteOn(run)
+      const tell = (news: Pick<AgentNote, 'kind' | 'text'>) =>
+        this.conversations.get(to)?.notes.takeOver([{ note: { ...note, ...news }, heardBy: [] }])
+      tell({ kind: 'message', text: atWorkElsewhere })
+      void run.round.over.then(() => {
+        const [report] = reportsOf(run)
+        const kind = report && run.status !== 'stopped' ? 'done' : 'stopped'
+        tell({ kind, text: paragraphs(report ?? 'It ended without a report.', run.caveats) })
+      })
+    }
   }
 
   notesOf(convId: string): NoteQueue {
@@ -298,7 +313,7 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   private lossesOf(convId: string, why = 'when Tavrin closed'): AgentNote[] {
-    const tasks = this.tasksOf(convId).filter(task => task.background && isAtWork(task) && task.replyTo === 'main')
+    const tasks = this.tasksOf(convId).filter(isAwaited)
     return [...tasks.map(task => lossOf(task, why)), ...this.otherLosses.flatMap(of => of(convId, why))]
   }
 
@@ -315,10 +330,18 @@ export class AgentRegistry implements TaskRegistry {
   }
 }
 
+/** The main assistant goes on without it, and is told of its end. */
+function isAwaited(task: Task): boolean {
+  return task.background && isAtWork(task) && task.replyTo === 'main'
+}
+
+const atWorkElsewhere =
+  "It was at work when this chat was copied, and goes on for the other one. Unless Tavrin closes first, its report comes here, too: don't start another for the same work."
+
 /** The assistant would wait for its end for ever. */
 function lossOf(task: Task, why: string): AgentNote {
-  const { id, label, at } = task
-  const note = { id, agent: id, label, kind: 'stopped' as const, ...(at && { at: at.variantId }) }
+  const note = { ...noteOn(task), kind: 'stopped' as const }
+  const { id } = task
   if (!('round' in task)) {
     const text = `It ended ${why} (task ${id}: ${task.command.slice(0, 300)}). Start it again if it is still needed.`
     return { ...note, task: task.kind, text }
@@ -326,8 +349,13 @@ function lossOf(task: Task, why: string): AgentNote {
   const goOn = task.oneShot
     ? 'Start a new one if this still needs doing.'
     : `Its work so far is kept: send_message to ${id} to have it go on from where it stopped.`
-  const { teammate, name = label } = task
-  return { ...note, ...(teammate && { teammate, label: name }), text: `It was cut off ${why}. ${goOn}` }
+  return { ...note, text: `It was cut off ${why}. ${goOn}` }
+}
+
+function noteOn(task: Task): Pick<AgentNote, 'id' | 'agent' | 'label' | 'at' | 'teammate'> {
+  const { id, label, at } = task
+  const team = 'round' in task && task.teammate && { teammate: task.teammate, label: task.name ?? label }
+  return { id, agent: id, label, ...(at && { at: at.variantId }), ...team }
 }
 
 function passTo(run: AgentRun, mail: PassedMail): void {
