@@ -1,6 +1,6 @@
-/** Small jobs beside a conversation, which nobody asked for: learning, titles, summaries. */
+/** What nobody asked for in a conversation: learning, titles, summaries, and turns that timers or news begin. */
 import type { Conversation } from '../../../shared/chat/conversation'
-import { isPrivate } from '../../../shared/chat/private-chat'
+import { answerersOf, isPrivate } from '../../../shared/chat/private-chat'
 import { staysHere } from '../../../shared/models/endpoints'
 import { livingModels, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
@@ -16,5 +16,7 @@ type Chat = Pick<Conversation, 'modelRef' | 'messages'>
 export function modelBeside(settings: Settings, conversation: Chat | undefined): ModelChoice | undefined {
   const own = resolveModelChoice(settings, conversation?.modelRef ?? settings.defaultModel)
   if (!own || staysHere(own.provider, own.model) || !conversation || !isPrivate(settings, conversation)) return own
-  return livingModels(settings).find(({ provider, model }) => staysHere(provider, model) && isChatModel(model))
+  const here = livingModels(settings).filter(({ provider, model }) => staysHere(provider, model) && isChatModel(model))
+  const last = answerersOf(conversation).at(-1)
+  return here.find(({ provider, model }) => provider.name === last?.name && model.id === last.model) ?? here[0]
 }

@@ -11,6 +11,7 @@ import { flattenParts, isUndone } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
 import { tellOfUndone } from '../conversations/tool-marks'
 import { ipcClient } from '../ipc'
+import { modelBeside } from '../models/work-beside'
 import { fillComposer } from '../panels'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -58,7 +59,8 @@ export async function resumeTask(target: ReplyTarget, { unasked = false } = {}):
     return false
   }
   if (!interrupted && unasked) return false // it had failed
-  const choice = choiceOf(convId)
+  const choice = choiceOf(convId, unasked)
+  if (!choice && unasked) return false
   const fault = faultIn(choice)
   if (fault) {
     showToast(fault, 'error')
@@ -80,7 +82,7 @@ export async function resumeTask(target: ReplyTarget, { unasked = false } = {}):
   // Its messages may be older than that.
   const calls = flattenParts(variantAt(target)?.parts ?? []).filter(part => part.type === 'tool')
   tellOfUndone(convId, calls.filter(isUndone))
-  void startTurn(target, { resume: task.requestId, goesOn: true })
+  void startTurn(target, { resume: task.requestId, goesOn: true, ...(choice && { choice }) })
   return true
 }
 
@@ -102,9 +104,10 @@ function isUnfinished(part: MessagePart, { status, finishedAt }: MessageVariant)
   return part.type === 'text' || part.type === 'reasoning'
 }
 
-function choiceOf(convId: string): ModelChoice | undefined {
+function choiceOf(convId: string, unasked: boolean): ModelChoice | undefined {
   const { settings, cache } = getStoreState()
-  return (settings && resolveModelChoice(settings, cache[convId]?.modelRef)) ?? undefined
+  if (!settings) return undefined
+  return unasked ? modelBeside(settings, cache[convId]) : resolveModelChoice(settings, cache[convId]?.modelRef)
 }
 
 /** Why a model can't go on. One that makes pictures would draw what the task was about. */

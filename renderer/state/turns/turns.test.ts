@@ -451,6 +451,38 @@ test('what was to come at its time is told on the desktop, and in the window whi
   expect(practice.main.callsOf('notify').at(-1)).toMatchObject([{ body: "Couldn't finish “Stand up”: no network" }])
 })
 
+test('who is only picked in a private chat hears of it from the user alone: timers, news and a restart ask who knew it', async () => {
+  const online = { ...provider, id: 'online', name: 'Online', baseURL: 'https://models.test/v1' }
+  practice.settings = { ...practice.settings, providers: [provider, online] }
+  const page = await loadPage()
+  const { request, convId } = await ask(page, 'hi')
+  tell(request, text('From here.'), done)
+  await pass(400)
+  page.chooseModel({ providerId: 'online', model: request.model })
+  const asked = () => requests().at(-1) as ChatRequest
+  const providersAsked: (string | undefined)[] = []
+  const note = async () => {
+    await pass(400)
+    providersAsked.push(asked().providerId)
+  }
+  comesDue({ id: 'a', convId, prompt: 'water', kind: 'cron' })
+  await note()
+  const { requestId, target } = asked()
+  tell(asked(), text('half'))
+  await pass(1500)
+  await loadPage()
+  practice.main.answers.tasksResumable = () => [
+    { requestId, target, step: 2, updatedAt: Date.now(), ask: '', resumed: 0, said: true },
+  ]
+  await (await import('./resume')).resumeInterruptedTasks()
+  await note()
+  expect(asked().resume).toBe(requestId)
+  tell(asked(), done)
+  await (await loadPage()).sendMessage('And now you', [], convId)
+  await note()
+  expect(providersAsked).toEqual([provider.id, provider.id, 'online'])
+})
+
 test('neither a prompt on a timer nor a scheduled task goes from this computer to an online service', async () => {
   const { request, convId } = await ask(await loadPage(), 'hi')
   tell(request, text('From here.'), done)

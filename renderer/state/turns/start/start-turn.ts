@@ -24,6 +24,8 @@ import { prepareVideoFacts } from './prepare-video-facts'
 export interface TurnOptions extends RequestOptions {
   /** Video settings chosen on a card. */
   genValues?: GenParams
+  /** Who answers, where that isn't the conversation's own model. */
+  choice?: ModelChoice
   /** The turn carries on earlier work, which may have been a scheduled task's. */
   goesOn?: boolean
   /** The user said it into this answer, which no longer read it. */
@@ -39,7 +41,7 @@ export async function startTurn(target: ReplyTarget, options: TurnOptions = {}):
   const conversation = cache[target.convId]
   if (!settings || !conversation) return
   noteMemory(target, settings, options.saidInto)
-  const choice = resolveModelChoice(settings, conversation.modelRef)
+  const choice = options.choice ?? resolveModelChoice(settings, conversation.modelRef)
   const error = faultOf(choice)
   if (!choice || error) return close(target, { status: 'error', errorKind: 'config', error })
 

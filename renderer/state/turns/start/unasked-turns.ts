@@ -20,6 +20,7 @@ import { answersIn } from '../../conversations/message-parts'
 import { loadConversation } from '../../conversations/open-conversation'
 import { deleteUnusedAttachments, loopsCutBy } from '../../conversations/rewind'
 import { ipcClient } from '../../ipc'
+import { modelBeside } from '../../models/work-beside'
 import { getStoreState } from '../../renderer-store'
 import { agentNewsNote } from '../../request/noted-messages'
 import { dismissToastsOf, showToast } from '../../toasts'
@@ -36,7 +37,7 @@ import { faultOf, startTurn, type TurnOptions } from './start-turn'
 export function cronFired(cron: ConversationCron): void {
   const { id, kind, convId, title, prompt } = cron
   const open = getStoreState().cache[convId]
-  const unanswered = open !== undefined && isForPictures(usableModel(open.modelRef))
+  const unanswered = open !== undefined && isForPictures(usableModel(open))
   const waits = kind === 'cron' && isBusy(convId)
   if (waits && unanswered) {
     tellInstead(cron)
@@ -66,8 +67,8 @@ export async function runDueCron(convId: string): Promise<void> {
   const { lastRewind } = getStoreState()
   const cutLoops = lastRewind?.convId === convId ? loopsCutBy(lastRewind) : []
   if (cutLoops.includes(kind === 'wakeup' ? 'loop' : id)) return skipCron(convId, id) // an undo may bring it back
-  const choice = conversation && usableModel(conversation.modelRef)
-  if (!choice || wouldLeave(conversation, choice)) {
+  const choice = conversation && usableModel(conversation)
+  if (!choice) {
     if (conversation) tellNotRun(title ?? prompt, conversation.modelRef, conversation)
     return skipCron(convId, id)
   }
@@ -102,21 +103,15 @@ function dueIn(convId: string): ConversationCron | undefined {
   return getStoreState().crons[convId]?.crons.find(({ waits }) => waits)
 }
 
-/** Its own model has gone, and another would take it from this computer to an online service while nobody looks. */
-function wouldLeave(
-  conversation: Pick<Conversation, 'modelRef' | 'messages'>,
-  { provider, model }: ModelChoice,
-): boolean {
+/**
+ * The model that a task was given has gone, and another would take it from this computer to an online service while nobody
+ * looks. A service that was set up anew still has that one, under another id.
+ */
+function taskWouldLeave({ model: ref }: ScheduledTask, { provider, model }: ModelChoice): boolean {
   const { settings } = getStoreState()
-  const isOwn = conversation.modelRef?.model === model.id && conversation.modelRef.providerId === provider.id
-  return !isOwn && !staysHere(provider, model) && settings !== null && isPrivate(settings, conversation)
-}
-
-/** The same for a task that was given a model. A service that was set up anew still has that one, under another id. */
-function taskWouldLeave({ model: ref }: ScheduledTask, choice: ModelChoice): boolean {
-  const isKnown = getStoreState().settings?.providers.some(({ id }) => id === ref?.providerId)
-  if (!ref || (!isKnown && choice.model.id === ref.model)) return false
-  return wouldLeave({ modelRef: ref, messages: [] }, choice)
+  const isKnown = settings?.providers.some(({ id }) => id === ref?.providerId)
+  if (!settings || !ref || (!isKnown && model.id === ref.model)) return false
+  return !staysHere(provider, model) && isPrivate(settings, { modelRef: ref, messages: [] })
 }
 
 /** Answers why. */
@@ -147,8 +142,8 @@ export async function wakeForAgentNews(convId: string): Promise<void> {
   const conversation = await existingConversation(convId)
   if (!conversation || isBusy(convId)) return
   const items = await ipcClient.agentsNotes(convId, answersIn(conversation.messages)).catch(() => [])
-  const choice = usableModel(conversation.modelRef)
-  if (items.length === 0 || isBusy(convId) || !choice || wouldLeave(conversation, choice)) return
+  const choice = usableModel(conversation)
+  if (items.length === 0 || isBusy(convId) || !choice) return
   if (!isChatModel(choice.model)) return // it would make a picture of them; the next model that chats is told
   sendUnasked(convId, { text: agentNewsNote, notice: { kind: 'agents', items } }, choice)
 }
@@ -160,7 +155,7 @@ function sendUnasked(
   options: TurnOptions = {},
 ): void {
   forgetResumableOf(convId)
-  void startTurn(appendExchange(convId, content, choice), { ...options, goesOn: true })
+  void startTurn(appendExchange(convId, content, choice), { ...options, choice, goesOn: true })
 }
 
 /** Carries out a scheduled task in a conversation of its own, which stays in the background. */
@@ -242,8 +237,10 @@ async function existingConversation(convId: string): Promise<Conversation | unde
   return getStoreState().cache[convId]
 }
 
-function usableModel(ref: ModelRef | null | undefined): ModelChoice | undefined {
-  const choice = modelChoice(ref)
+/** Who is only picked, and was told nothing yet, hears of a private conversation from the user alone. */
+function usableModel(conversation: Conversation): ModelChoice | undefined {
+  const { settings } = getStoreState()
+  const choice = settings ? modelBeside(settings, conversation) : undefined
   return faultOf(choice) ? undefined : choice
 }
 
