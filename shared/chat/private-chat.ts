@@ -43,6 +43,19 @@ export function heardOnlyHere(providers: readonly ServicePlace[], answerers: rea
   return places.slice(Math.max(0, last)).some(({ isHereOrGone }) => isHereOrGone)
 }
 
+/** The model of this computer that has heard all so far. Undefined where its service has gone. */
+export function lastListenerHere(
+  { providers }: { providers: readonly ServicePlace[] },
+  conversation: Pick<Conversation, 'modelRef' | 'messages'>,
+) {
+  for (const answerer of answerersOf(conversation).toReversed()) {
+    const { models, hearsAll } = placeOf(providers, answerer)
+    const here = models.find(({ service, model }) => staysHere(service, model))
+    if (here || hearsAll) return here
+  }
+  return undefined
+}
+
 function placeOf(providers: readonly ServicePlace[], { name, providerId, model: id = '', failed }: Answerer) {
   const named = providers.filter(provider => provider.name === name)
   const services = named.length > 0 ? named : providers.filter(provider => provider.id === providerId)
@@ -52,6 +65,7 @@ function placeOf(providers: readonly ServicePlace[], { name, providerId, model: 
   }))
   const isGone = models.length === 0 && Boolean(name ?? providerId)
   return {
+    models,
     isHereOrGone: isGone || models.some(({ service, model }) => staysHere(service, model)),
     hearsAll: !failed && models.every(({ model }) => isChatModel(model) && !model.caps?.image),
   }

@@ -11,7 +11,7 @@ import { flattenParts, isUndone } from '../conversations/message-parts'
 import { loadConversation } from '../conversations/open-conversation'
 import { tellOfUndone } from '../conversations/tool-marks'
 import { ipcClient } from '../ipc'
-import { modelBeside } from '../models/work-beside'
+import { modelUnasked } from '../models/work-beside'
 import { fillComposer } from '../panels'
 import { without } from '../records'
 import { getStoreState, setStoreState } from '../renderer-store'
@@ -106,8 +106,9 @@ function isUnfinished(part: MessagePart, { status, finishedAt }: MessageVariant)
 
 function choiceOf(convId: string, unasked: boolean): ModelChoice | undefined {
   const { settings, cache } = getStoreState()
-  if (!settings) return undefined
-  return unasked ? modelBeside(settings, cache[convId]) : resolveModelChoice(settings, cache[convId]?.modelRef)
+  const conversation = cache[convId]
+  if (!settings || !conversation) return undefined
+  return unasked ? modelUnasked(settings, conversation) : resolveModelChoice(settings, conversation.modelRef)
 }
 
 /** Why a model can't go on. One that makes pictures would draw what the task was about. */

@@ -478,9 +478,22 @@ test('who is only picked in a private chat hears of it from the user alone: time
   await note()
   expect(asked().resume).toBe(requestId)
   tell(asked(), done)
-  await (await loadPage()).sendMessage('And now you', [], convId)
+  await pass(1500)
+  const next = await loadPage()
+  await next.openConversation(convId)
+  await next.sendMessage('And now you', [], convId)
   await note()
-  expect(providersAsked).toEqual([provider.id, provider.id, 'online'])
+  tell(asked(), text('Yes.'), done)
+  await pass(1500)
+  // Its service goes, and the user has picked another in its place.
+  const models = [{ id: 'model-n', enabled: true, vision: false }]
+  practice.settings = { ...practice.settings, providers: [provider, { ...online, id: 'next', name: 'Next', models }] }
+  const later = await loadPage()
+  await later.openConversation(convId)
+  later.chooseModel({ providerId: 'next', model: 'model-n' })
+  comesDue({ id: 'b', convId, prompt: 'water', kind: 'cron' })
+  await note()
+  expect(providersAsked).toEqual([provider.id, provider.id, 'online', 'next'])
 })
 
 test('neither a prompt on a timer nor a scheduled task goes from this computer to an online service', async () => {

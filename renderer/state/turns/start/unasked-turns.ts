@@ -20,7 +20,7 @@ import { answersIn } from '../../conversations/message-parts'
 import { loadConversation } from '../../conversations/open-conversation'
 import { deleteUnusedAttachments, loopsCutBy } from '../../conversations/rewind'
 import { ipcClient } from '../../ipc'
-import { modelBeside } from '../../models/work-beside'
+import { modelUnasked } from '../../models/work-beside'
 import { getStoreState } from '../../renderer-store'
 import { agentNewsNote } from '../../request/noted-messages'
 import { dismissToastsOf, showToast } from '../../toasts'
@@ -237,10 +237,9 @@ async function existingConversation(convId: string): Promise<Conversation | unde
   return getStoreState().cache[convId]
 }
 
-/** Who is only picked, and was told nothing yet, hears of a private conversation from the user alone. */
 function usableModel(conversation: Conversation): ModelChoice | undefined {
   const { settings } = getStoreState()
-  const choice = settings ? modelBeside(settings, conversation) : undefined
+  const choice = settings ? modelUnasked(settings, conversation) : undefined
   return faultOf(choice) ? undefined : choice
 }
 
