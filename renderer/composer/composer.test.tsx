@@ -140,6 +140,21 @@ test('a new chat stays incognito as long as what was written for it stands in th
   expect(isIncognito(getStoreState())).toBe(false)
 })
 
+test('what was written for an incognito chat is for one after a crash, too', async () => {
+  const first = render(<Composer empty />)
+  type('Between us')
+  await vi.waitFor(() => expect(sessionStorage.getItem('tavrin.drafts')).toContain('Between us'))
+  act(() => setNoMemory(true))
+  await vi.waitFor(() => expect(sessionStorage.getItem('tavrin.drafts')).toContain('"incognito":true'))
+  const left = sessionStorage.getItem('tavrin.drafts') ?? ''
+  first.unmount()
+  act(() => changeDraft('new', () => ({ text: '' }))) // another page knows of nothing
+  act(() => newChat())
+  sessionStorage.setItem('tavrin.drafts', left)
+  render(<Composer empty />)
+  expect([box().value, isIncognito(getStoreState())]).toEqual(['Between us', true])
+})
+
 test('while a task runs, a command is carried out or has to wait, and is no word to the model', async () => {
   setStoreState(() => ({ currentId: 'a', streaming: { a: 'request' } }))
   render(<Composer empty={false} />)

@@ -3,9 +3,17 @@
 import { fieldsOf, jsonIn } from '../../shared/basics/values'
 import type { Attachment } from '../../shared/chat/conversation'
 import { Postponed } from '../../shared/pacing/postponed'
-import { returnsAtOnce } from '../state'
+import { getStoreState, returnsAtOnce, setStoreState, subscribeStore } from '../state'
 import { chipFromAttachment, dropDraftFiles, storedIn } from './attachments/attachments'
-import { allDrafts, appended, type ComposerDraft, changeDraft, onDraftChange, wholeText } from './drafts'
+import {
+  allDrafts,
+  appended,
+  type ComposerDraft,
+  changeDraft,
+  conversationOf,
+  onDraftChange,
+  wholeText,
+} from './drafts'
 
 /** Ends with the window, as drafts do. */
 const storageKey = 'tavrin.drafts'
@@ -14,6 +22,8 @@ interface KeptDraft extends Pick<ComposerDraft, 'back'> {
   key: string
   text: string
   atts: Attachment[]
+  /** It was written for an incognito chat that has not begun. */
+  incognito?: boolean
 }
 
 /** Takes what the page before has left, and keeps all that is written from now on. Answers how to end it. */
@@ -26,10 +36,17 @@ export function keepDrafts(): () => void {
     saving.now()
   }
   const endListening = onDraftChange(() => saving.soon())
+  let incognito = getStoreState().draftNoMemory
+  const endWatching = subscribeStore(() => {
+    const { draftNoMemory } = getStoreState()
+    if (draftNoMemory !== incognito) saving.soon()
+    incognito = draftNoMemory
+  })
   window.addEventListener('pagehide', leave)
   return () => {
     window.removeEventListener('pagehide', leave)
     endListening()
+    endWatching()
     saving.cancel()
     sessionStorage.removeItem(storageKey) // this page still has them
   }
@@ -41,6 +58,7 @@ function saveDrafts(): void {
     text: wholeText(draft),
     atts: storedIn(draft.chips),
     back: draft.back,
+    incognito: conversationOf(key) === null && getStoreState().draftNoMemory,
   }))
   try {
     sessionStorage.setItem(storageKey, JSON.stringify(kept satisfies KeptDraft[]))
@@ -52,7 +70,7 @@ function saveDrafts(): void {
 function takeKeptDrafts(): void {
   const kept = jsonIn(sessionStorage.getItem(storageKey) ?? '')
   if (!Array.isArray(kept)) return
-  for (const { key, text, atts, back } of kept.map(fieldsOf) as Partial<KeptDraft>[]) {
+  for (const { key, text, atts, back, incognito } of kept.map(fieldsOf) as Partial<KeptDraft>[]) {
     if (typeof key !== 'string' || typeof text !== 'string') continue
     changeDraft(key, now => ({
       text: appended(text, wholeText(now)),
@@ -60,5 +78,6 @@ function takeKeptDrafts(): void {
       chips: [...(atts ?? []).map(chipFromAttachment), ...now.chips],
       back,
     }))
+    if (incognito) setStoreState(() => ({ draftNoMemory: true }))
   }
 }
