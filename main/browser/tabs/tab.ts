@@ -26,6 +26,8 @@ const longestDialog = 300
 const answersWithinMs = 10_000
 const arrivesWithinMs = 30_000
 const longestHoldMs = 15 * 60_000
+/** So long after their last press, the user may still be writing. */
+const writesOnMs = 5000
 /** The user may come back tomorrow to what they are asked. */
 export const longestQuestionMs = 24 * 3600_000
 
@@ -272,6 +274,17 @@ export class BrowserTab {
     this.changed(this.state)
   }
 
+  /** They have pressed something in the page just now. */
+  get userWrites(): boolean {
+    return this.writesOnFor() > 0
+  }
+
+  /** Two who write at once write into one field: the model waits until the user has paused. */
+  async waitWhileUserWrites(signal: AbortSignal): Promise<void> {
+    const never = new Promise<void>(() => {})
+    while (this.userWrites) await within(this.writesOnFor(), never, () => signal.throwIfAborted(), signal)
+  }
+
   /** True when the user has handed it back. A user who has walked away loses the hold in the end. */
   async waitWhileHeld(signal: AbortSignal): Promise<boolean> {
     if (!this.held || signal.aborted) return !signal.aborted
@@ -317,6 +330,10 @@ export class BrowserTab {
       this.decideAgain = resolve
     })
     return this.answerTo(question, left)
+  }
+
+  private writesOnFor(): number {
+    return this.pressed.at + writesOnMs - Date.now()
   }
 
   private note(kind: 'blocked' | 'dialogs', text: string): void {

@@ -151,6 +151,24 @@ test('what the user has filled in, the model leaves only with their word, and th
   expect([await waiting, tab.held]).toEqual([false, false])
 })
 
+test('while the user writes in the page, the model writes nothing', async () => {
+  vi.useFakeTimers()
+  const tab = await (await start()).tabs.open('a')
+  const { signal } = new AbortController()
+  await tab.waitWhileUserWrites(signal)
+  const page = tab.page as FakePage
+  page.emit('pressed')
+  const rested = vi.fn()
+  void tab.waitWhileUserWrites(signal).then(rested)
+  for (let presses = 0; presses < 10; presses++) {
+    await vi.advanceTimersByTimeAsync(3000)
+    page.emit('pressed')
+  }
+  expect(rested).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(rested).toHaveBeenCalled()
+})
+
 test('what came after a sent form is loaded again only when the user wants to send it again', async () => {
   const tab = await (await start()).tabs.open('a')
   const page = tab.page as FakePage

@@ -81,6 +81,10 @@ export const type: Action = async call => {
   if (form && (text || clears)) await fill(call, text.trim(), form)
   else {
     const written = await focusField(call, field)
+    if (!written || tab.userWrites) {
+      await tab.waitWhileUserWrites(signal)
+      return type(call) // from the start, as they may have moved the page
+    }
     // A line break in a box of one line would submit its form unasked.
     if (text) await write(call, written.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
     // With nothing selected, the key would take away the last choice of a field that holds several.
@@ -122,14 +126,19 @@ async function fill({ tab, args }: BrowserCall, value: string, form: string): Pr
   throw new ActionFailure(`[${ref}] did not take "${value}": give it a value like ${form}.`, translate('选不了'))
 }
 
-/** Clicks into it as a person would: many fields wake up only then. Gives what has the keyboard. */
-async function focusField(call: BrowserCall, field: ElementLocation): Promise<ElementLocation> {
+/**
+ * Clicks into it as a person would: many fields wake up only then. Gives what has the keyboard. Null where the user has
+ * begun to write, whose keyboard it would take away.
+ */
+async function focusField(call: BrowserCall, field: ElementLocation): Promise<ElementLocation | null> {
   const { tab, args, signal } = call
   const ref = refIn(args)
   const place = takesText(field) ? field : await findAllowed(call, call.told)
+  if (tab.userWrites) return null
   await tab.clickAt(place)
   if (field.isCell) await tab.clickAt(await findField(call), 2) // the first click may have moved the rows
   await sleep(120, null, { signal })
+  if (tab.userWrites) return null
   if (!(await askPage(tab, 'prepareType', ref, args.append === true))) throw missing(args, takeSnapshot)
   const focused = await askPage(tab, 'focused') // the page may have handed the keyboard on
   refusePassword(focused, `[${ref}]`)

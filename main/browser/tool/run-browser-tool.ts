@@ -63,6 +63,7 @@ export async function runBrowserTool(args: Record<string, unknown>, context: Bro
   try {
     const tab = await tabs.open(convId)
     if (context.first) tabs.reveal(convId)
+    if (!tab.held) await tab.waitWhileUserWrites(signal)
     if (tab.held && action !== 'ask_user') {
       show({ held: true })
       const handedBack = await tab.waitWhileHeld(signal).finally(() => show({ held: false }))

@@ -76,6 +76,17 @@ describe.concurrent('sending and paying', () => {
     expect(await tab.page.run('paid')).toBe(0)
   })
 
+  test('what the user begins to write meanwhile stays in its field, and so does what the model writes', async () => {
+    const { tab, act } = await visit('<input id="one"><input id="two">')
+    const typed = act('type', { ref: 1, text: 'Model' })
+    ;(tab.page as unknown as { emit(name: 'pressed'): void }).emit('pressed')
+    await tab.page.run('two.focus()')
+    await new Promise(resolve => setTimeout(resolve, 2000))
+    await tab.page.insertText('User')
+    expect((await typed).ok).toBe(true)
+    expect(await tab.page.run('[one.value, two.value]')).toEqual(['Model', 'User'])
+  })
+
   test('nor does dropping something into a bin', async () => {
     const { act, approve } = await visit('<p draggable="true">Letter</p><h2>Delete</h2>')
     approve.mockResolvedValue(false)
