@@ -285,7 +285,7 @@ test('an export brings back what is gone and takes back nothing that came later'
   }
 })
 
-test('a chat that went on here and elsewhere is there twice after an import, however often it is imported', async () => {
+test('a chat that went on here and elsewhere is there twice after an import, as incognito as here, however often it is imported', async () => {
   const { store, attachments } = open()
   const file = await attachments.saveAttachment('a.png', new Uint8Array(4))
   const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file } as const
@@ -294,13 +294,14 @@ test('a chat that went on here and elsewhere is there twice after an import, how
     const messages = [...begun, ...more.map(text => ({ ...newSentMessage({ text }), id: text }))]
     return conversation('chat', { updatedAt, messages })
   }
-  store.saveConversation(state(2, 'here'))
+  store.saveConversation({ ...state(2, 'here'), noMemory: true })
   const states = [state(1, 'there'), state(3, 'there'), state(3, 'there'), state(4, 'there', 'further')]
   const came: number[] = []
   for (const later of states) came.push(await store.importAll([later]))
   expect(came).toEqual([1, 1, 0, 1])
   const kept = store.listConversations().map(({ id }) => store.getConversation(id))
   expect(kept.map(one => one?.messages.slice(2).map(({ id }) => id))).toEqual([['there', 'further'], ['here']])
+  expect(kept).toMatchObject([{ noMemory: true }, { noMemory: true }])
 
   store.deleteConversation(kept[0]?.id ?? '')
   expect(existsSync(join(dir, 'attachments', file))).toBe(true)

@@ -192,10 +192,12 @@ export class ConversationStore {
   }
 
   /** False when all of it is here already. */
-  private async importOne(conversation: Conversation, isApart = false): Promise<boolean> {
+  private async importOne(imported: Conversation, isApart = false): Promise<boolean> {
     // Of a damaged one nothing is known: whatever comes differs from it.
-    const unknown = { ...conversation, messages: [], updatedAt: Number.POSITIVE_INFINITY }
-    const here = this.getConversation(conversation.id) ?? (this.damagedFile(conversation.id) ? unknown : undefined)
+    const unknown = { ...imported, messages: [], updatedAt: Number.POSITIVE_INFINITY }
+    const here = this.getConversation(imported.id) ?? (this.damagedFile(imported.id) ? unknown : undefined)
+    // The user may have made it incognito here only since it went to the other computer.
+    const conversation = here?.noMemory ? { ...imported, noMemory: true as const } : imported
     if (here && !isLaterState(conversation, here)) {
       const idsBeside = missingIn(here, conversation).map(said => shortDigest(`${conversation.id} ${said}`, 20))
       // Under one of them lies what an earlier import has left, also if more was cut since.
