@@ -15,6 +15,7 @@ import {
   attachmentUrl,
   type Conversation,
   conversationSummaryOf,
+  type Message,
   newAnswerMessage,
   newSentMessage,
 } from '../../../../shared/chat/conversation'
@@ -373,17 +374,53 @@ test('what was cut since an export comes back beside what is left, once, with fi
   expect(readdirSync(join(dir, 'attachments')).sort()).toEqual([file, copy].sort())
 })
 
-test('an answer that was still being written in one export comes whole with the next', async () => {
+test('an answer that was still being written in one export comes whole with the next, and is not cut short by the first', async () => {
   const { store } = open()
   const answer = newAnswerMessage('m', 'p')
   const ended = {
     ...answer,
     variants: answer.variants.map(one => ({ ...one, status: 'done' as const, finishedAt: 2 })),
   }
-  await store.importAll([conversation('chat', { messages: [answer] })])
-  await store.importAll([conversation('chat', { messages: [ended] })])
-  await store.importAll([conversation('chat', { messages: [answer] })])
+  const state = (...messages: Message[]) => conversation('chat', { updatedAt: answer.createdAt, messages })
+  await store.importAll([state(answer)])
+  await store.importAll([state(ended)])
+  await store.importAll([state(answer)])
   expect(store.getConversation('chat')?.messages).toEqual([ended])
+  // Elsewhere, somebody went on from its beginning.
+  const further = { ...newSentMessage({ text: 'Go on' }), createdAt: answer.createdAt + 1 }
+  await store.importAll([{ ...state(answer, further), updatedAt: further.createdAt }])
+  expect(store.listConversations().map(({ id }) => store.getConversation(id)?.messages)).toEqual([
+    [answer, further],
+    [ended],
+  ])
+})
+
+test('a picture that was made anew on another computer leaves the one that is here', async () => {
+  const { store } = open()
+  const state = (endedAt: number, ...more: Message[]) => {
+    const job = { status: 'done', src: attachmentUrl(`${endedAt}.png`), endedAt } as const
+    const part = { type: 'gen', id: 'g', model: 'm', prompt: 'Hills', params: {}, jobs: [job], startedAt: 0 } as const
+    const answer = { ...newAnswerMessage('m', 'p', 1), id: 'answer' }
+    const variants = answer.variants.map(one => ({ ...one, id: 'variant', parts: [{ ...part, jobs: [...part.jobs] }] }))
+    return conversation('chat', { updatedAt: endedAt, messages: [{ ...answer, variants }, ...more] })
+  }
+  store.saveConversation(state(2))
+  await store.importAll([state(3, newSentMessage({ text: 'Better' }))])
+  const kept = store.listConversations().map(({ id }) => JSON.stringify(store.getConversation(id)))
+  expect(kept.map(text => /\d\.png/.exec(text)?.[0])).toEqual(['3.png', '2.png'])
+})
+
+test('a chat goes to and fro between computers whose clocks differ, and works at home with what it had there', async () => {
+  const { store } = open()
+  const said = (text: string, createdAt: number) => ({ ...newSentMessage({ text }, createdAt), id: text })
+  const [first, there, here] = [said('first', 100), said('there', 50), said('here', 101)]
+  const setUp = { folders: ['/home/anna'], projectId: 'thesis', modelRef: { providerId: 'own', model: 'm' } }
+  store.saveConversation(conversation('chat', { updatedAt: 100, messages: [first], ...setUp }))
+  const elsewhere = { folders: [], modelRef: { providerId: 'other', model: 'm' } }
+  await store.importAll([conversation('chat', { updatedAt: 50, messages: [first, there], ...elsewhere })])
+  await store.importAll([conversation('chat', { updatedAt: 101, messages: [first, there, here], ...elsewhere })])
+  const chats = store.listConversations().map(({ id }) => store.getConversation(id))
+  expect(chats).toMatchObject([{ messages: [first, there, here], ...setUp }])
 })
 
 test('a branch ends before the message to edit and has copies of all files', async () => {

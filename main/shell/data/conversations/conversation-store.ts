@@ -30,6 +30,12 @@ const meaningful = Object.getOwnPropertyNames(Object.prototype)
 /** Ids become names of files and folders. */
 export const conversationIdPattern = new RegExp(`^(?!(?:${meaningful.join('|')})$)[\\w-]{4,64}$`)
 
+/** With what a chat works on this computer: a later state of it that comes from another one leaves that alone. */
+function setUpIn(conversation: Conversation) {
+  const { modelRef, folders, projectId, systemPrompt, scheduled, power, research, ultracode } = conversation
+  return { modelRef, folders, projectId, systemPrompt, scheduled, power, research, ultracode }
+}
+
 /**
  * What the chat shows, its summaries too, and nothing that works unseen: a file from somebody else could give the model
  * orders, open a folder or start workflows. Memory learns only from what is said here: such orders would reach every chat.
@@ -205,11 +211,10 @@ export class ConversationStore {
       return id !== undefined && this.importOne({ ...conversation, id }, true)
     }
     this.deleted.delete(conversation.id)
-    this.saveConversation(
-      isApart
-        ? await besideItsOrigin(conversation, this.attachments)
-        : await withoutSharedFiles(conversation, here?.messages ?? [], this.attachments),
-    )
+    const own = isApart
+      ? await besideItsOrigin(conversation, this.attachments)
+      : await withoutSharedFiles(conversation, here?.messages ?? [], this.attachments)
+    this.saveConversation({ ...own, ...(here && setUpIn(here)) })
     return true
   }
 
