@@ -30,5 +30,6 @@ export function modelUnasked(settings: Settings, conversation: Chat): ModelChoic
   if (!own || staysHere(own.provider, own.model) || !isPrivate(settings, conversation)) return own
   const { service, model: heard } = lastListenerHere(settings, conversation) ?? {}
   if (!service) return own.provider.id === modelRef?.providerId && own.model.id === modelRef.model ? own : undefined
-  return livingModels(settings).find(({ provider, model }) => provider.id === service.id && model.id === heard?.id)
+  const former = resolveModelChoice(settings, { providerId: service.id, model: heard?.id ?? '' })
+  return former && staysHere(former.provider, former.model) ? former : undefined
 }
