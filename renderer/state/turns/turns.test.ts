@@ -456,15 +456,19 @@ test('who is only picked in a private chat hears of it from the user alone: time
   practice.settings = { ...practice.settings, providers: [provider, online] }
   const page = await loadPage()
   const { request, convId } = await ask(page, 'hi')
+  page.steerTask('and there')
+  page.chooseModel({ providerId: 'online', model: request.model })
   tell(request, text('From here.'), done)
   await pass(400)
-  page.chooseModel({ providerId: 'online', model: request.model })
   const asked = () => requests().at(-1) as ChatRequest
   const providersAsked: (string | undefined)[] = []
   const note = async () => {
     await pass(400)
     providersAsked.push(asked().providerId)
   }
+  await note()
+  tell(asked(), text('There.'), done)
+  await pass(400)
   comesDue({ id: 'a', convId, prompt: 'water', kind: 'cron' })
   await note()
   const { requestId, target } = asked()
@@ -493,7 +497,7 @@ test('who is only picked in a private chat hears of it from the user alone: time
   later.chooseModel({ providerId: 'next', model: 'model-n' })
   comesDue({ id: 'b', convId, prompt: 'water', kind: 'cron' })
   await note()
-  expect(providersAsked).toEqual([provider.id, provider.id, 'online', 'next'])
+  expect(providersAsked).toEqual([provider.id, provider.id, provider.id, 'online', 'next'])
 })
 
 test('neither a prompt on a timer nor a scheduled task goes from this computer to an online service', async () => {

@@ -8,6 +8,7 @@ import { currentFolders, currentModelRef, modelToAsk } from '../../conversations
 import { forgetConversations, putConversation } from '../../conversations/conversation-cache'
 import { deleteUnusedAttachments } from '../../conversations/rewind'
 import { cancelLearning } from '../../memory/learn-timers'
+import { modelUnasked } from '../../models/work-beside'
 import { getStoreState, setStoreState } from '../../renderer-store'
 import { forgetResumableOf } from '../resume'
 import { slashCommandIn } from './slash-commands'
@@ -27,7 +28,10 @@ export async function sendMessage(
   }
   const state = getStoreState()
   const known = convId === null ? undefined : state.cache[convId]
-  const choice = modelToAsk(known?.modelRef ?? currentModelRef(state))
+  const { settings } = state
+  // What was said into an answer goes to no model that was only picked since.
+  const saidBefore = options.saidInto !== undefined && known !== undefined && settings !== null
+  const choice = saidBefore ? modelUnasked(settings, known) : modelToAsk(known?.modelRef ?? currentModelRef(state))
   if (!choice) return false
   const modelRef = { providerId: choice.provider.id, model: choice.model.id }
   const conversation = known ?? startConversation(text, attachments, modelRef)
@@ -42,7 +46,8 @@ export async function sendMessage(
     return false
   }
   const content = begun ?? { text, ...(ultracode && { ultracode }) }
-  void startTurn(appendExchange(id, { ...content, attachments }, choice, { modelRef }), options)
+  const target = appendExchange(id, { ...content, attachments }, choice, saidBefore ? {} : { modelRef })
+  void startTurn(target, { ...options, ...(saidBefore && { choice }) })
   return true
 }
 
