@@ -52,7 +52,9 @@ test('a call that arrives as text is not run, and the user learns why nothing wa
   const write = vi.fn()
   const chat = await startChat({ families: [familyOf({ write_file: write })] })
   const events = await chat.ask('#say <tool_call>{"name": "write_file", "arguments": {}}</tool_call>')
-  expect(events).toContainEqual(expect.objectContaining({ type: 'notice', message: expect.stringMatching('作为文字') }))
+  expect(events).toContainEqual(
+    expect.objectContaining({ type: 'notice', message: expect.stringMatching('作为文字'), unmet: true }),
+  )
   expect(write).not.toHaveBeenCalled()
   const plain = await chat.ask('#say Such a model writes <tool_call> before each call.')
   expect(plain.some(({ type }) => type === 'notice')).toBe(false)

@@ -151,6 +151,8 @@ export interface MessageVariant {
   notices?: string[]
   /** It ended at a length limit, before its end. */
   cut?: true
+  /** One of the remarks tells that something wasn't done, or got lost. */
+  unmet?: true
   /** It had to end after so many steps: the task may not be done. */
   capped?: number
   error?: string

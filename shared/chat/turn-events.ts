@@ -33,8 +33,11 @@ export type TurnEvent =
   /** Takes this text back from the end of the answer. */
   | { type: 'retract'; text: string }
   | ProgressEvent
-  /** A remark in the user's language. `cut`: the answer ended at a length limit. */
-  | { type: 'notice'; message: string; cut?: true }
+  /**
+   * A remark in the user's language. `cut`: the answer ended at a length limit. `unmet`: it tells that something wasn't
+   * done, or got lost.
+   */
+  | { type: 'notice'; message: string; cut?: true; unmet?: true }
   /** The task has used up its steps, and gets none but its answer: it may not be done. */
   | { type: 'capped'; steps: number }
   /** The service takes no thinking effort. */

@@ -137,7 +137,9 @@ function appendToolResult(turn: RunningTurn, call: ToolCall, result: ToolResult)
 function stopRepeating(turn: RunningTurn): void {
   if (turn.answerNow || turn.repeats.refused < (turn.isOllama ? 2 : 3)) return
   turn.answerNow = true
-  turn.notice(translate('模型在反复执行同样的操作，Tavrin 已让它停下来，根据已有结果直接回答，避免继续消耗 token。'))
+  turn.notice(translate('模型在反复执行同样的操作，Tavrin 已让它停下来，根据已有结果直接回答，避免继续消耗 token。'), {
+    unmet: true,
+  })
 }
 
 /** Lets the model see what its tools have made in this round. */

@@ -118,7 +118,7 @@ export function silentEnd({ sub, hasSpoken, calledTools }: RunningTurn): TurnEnd
 export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void {
   const end = endOf(result)
   if (!turn.hadOutput) return // `explainEmptyAnswer` tells why
-  if (end === 'damaged') turn.notice(damagedText())
+  if (end === 'damaged') turn.notice(damagedText(), { unmet: true })
   if (end === 'window')
     turn.emit({ type: 'notice', message: translate('对话太长，超出了模型能处理的长度。'), cut: true })
   if (end !== 'length') return
@@ -142,6 +142,7 @@ export function explainWrittenCall(turn: RunningTurn, { tools, result }: ModelSt
     translate(
       '模型想用工具，但调用是作为文字发来的，所以什么也没有执行。看看模型服务有没有打开工具调用，或者换一个模型。',
     ),
+    { unmet: true },
   )
 }
 

@@ -26,7 +26,7 @@ export function checkClaim(turn: RunningTurn, { result }: ModelStep): Move | nul
   if (!claim) return null
   log('claimed without calling a tool:', turn.request.model, claim)
   if (asked.once || !turn.mayGoOn) {
-    turn.notice(unmadeNotice[claim]())
+    turn.notice(unmadeNotice[claim](), { unmet: true })
     return null
   }
   asked.once = true

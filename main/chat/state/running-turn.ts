@@ -205,8 +205,8 @@ export class RunningTurn implements Turn {
     return this.engine.turns.claim(this, resource)
   }
 
-  notice(message: string): void {
-    this.emit({ type: 'notice', message })
+  notice(message: string, marks: { unmet?: true } = {}): void {
+    this.emit({ type: 'notice', message, ...marks })
   }
 
   /** A tool has changed something: the same calls may bring something new, also to the turn that this one works for. */

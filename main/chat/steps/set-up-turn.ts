@@ -101,7 +101,8 @@ async function openFolders(turn: RunningTurn): Promise<void> {
   turn.opened = existingFolders(answering, settings.workspace.folders)
   const missing = request.folders.filter(folder => !turn.roots.includes(folder))
   if (missing.length === 0) return
-  turn.notice(translate('文件夹不可用（不存在或已取消授权）：{0}', missing.join(translate('、'))))
+  const message = translate('文件夹不可用（不存在或已取消授权）：{0}', missing.join(translate('、')))
+  turn.notice(message, request.taskId ? { unmet: true } : {}) // a scheduled task has the one it works in
   turn.dialogue.addSystemText(unavailableFoldersText(missing, turn.roots.length > 0))
 }
 

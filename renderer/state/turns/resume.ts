@@ -71,7 +71,7 @@ export async function resumeTask(target: ReplyTarget, { unasked = false } = {}):
   updateVariant(
     target,
     variant => ({
-      ...without(variant, 'interrupted', 'error', 'errorKind', 'errorDetail', 'finishedAt', 'capped'),
+      ...without(variant, 'interrupted', 'error', 'errorKind', 'errorDetail', 'finishedAt', 'capped', 'unmet'),
       // By now, it may be another.
       ...(choice && { model: choice.model.id, providerName: choice.provider.name }),
       status: 'streaming',

@@ -574,6 +574,7 @@ test('the list and the notices tell how the last answer of a run ended, until th
     [{ type: 'error', kind: 'server', message: 'Down', detail: '' }],
     [{ type: 'notice', message: 'Too long', cut: true }, done],
     [{ type: 'capped', steps: 60 }, done],
+    [{ type: 'notice', message: 'No such folder', unmet: true }, done],
     [{ type: 'done', awaits: true }], // its workflow goes on
     [done],
   ]
@@ -588,11 +589,11 @@ test('the list and the notices tell how the last answer of a run ended, until th
   tell(last(), done)
   await pass()
   const told = practice.main.callsOf('scheduleRan').flat() as { status: string }[]
-  const statuses = ['running', 'failed', 'stopped', 'stopped', 'running', 'done', 'done']
+  const statuses = ['running', 'failed', 'stopped', 'stopped', 'stopped', 'running', 'done', 'done']
   expect(told.map(({ status }) => status)).toEqual(statuses)
   const titles = practice.main.callsOf('notify').map(([note]) => (note as { title: string }).title.split(' · ')[0])
-  const outcomes = ['Something went wrong', 'Not finished', 'Not finished', 'Still at work', 'Done', 'Done', 'Done']
-  expect(titles).toEqual(['Scheduled task started', ...outcomes])
+  const unfinished = ['Not finished', 'Not finished', 'Not finished', 'Still at work']
+  expect(titles).toEqual(['Scheduled task started', 'Something went wrong', ...unfinished, 'Done', 'Done', 'Done'])
 })
 
 test('a scheduled task also runs where the chat of its last run can no longer be read', async () => {

@@ -77,10 +77,11 @@ const changes: {
     return left ? withLast(variant, { ...last, text: left }) : { ...variant, parts: variant.parts.slice(0, -1) }
   },
   progress: (variant, { type: _, ...progress }) => ({ ...variant, progress }),
-  notice: (variant, { message, cut }) => ({
+  notice: (variant, { message, cut, unmet }) => ({
     ...variant,
     notices: [...(variant.notices ?? []), message],
     ...(cut && { cut }),
+    ...(unmet && { unmet }),
   }),
   capped: (variant, { steps }) => ({ ...variant, capped: steps }),
   effort_rejected: variant => without(variant, 'effort'),

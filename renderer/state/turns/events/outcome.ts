@@ -10,6 +10,6 @@ export function outcomeOf(event: EndEvent, target: ReplyTarget): TaskRunStatus {
   if (event.type === 'error') return 'failed'
   if (event.type === 'aborted') return 'stopped'
   if (event.awaits) return 'running'
-  const { cut, capped } = variantAt(target) ?? {}
-  return cut || capped ? 'stopped' : 'done'
+  const { cut, capped, unmet } = variantAt(target) ?? {}
+  return cut || capped || unmet ? 'stopped' : 'done'
 }
