@@ -61,7 +61,7 @@ export function setup(program: Program): Agents {
       },
       ledgerOf: ({ convId }) => (convId ? registry.notesOf(convId).ledger : { spent: 0, limit: 0 }),
       stopped: ({ convId, ledger }) => registry.notesOf(convId).stop(ledger),
-      areExpected: convId => registry.expectsResults(convId),
+      areExpected: (convId, all) => registry.expectsResults(convId, all),
       format: formatAgentNotes,
       view: agentNoteView,
     },

@@ -62,8 +62,11 @@ export interface AgentNotes {
   stopped(task: Pick<Turn, 'convId' | 'ledger'>): void
   /** The request has come to a good end. What one that failed was told, the next one is told again. */
   used(request: ChatRequest): void
-  /** Agents or workflows are at work whose results will wake the conversation's assistant. */
-  areExpected(convId: string): boolean
+  /**
+   * Agents or workflows are at work whose results will wake the conversation's assistant; with `all`, so is a command or
+   * monitor, which may never end.
+   */
+  areExpected(convId: string, all?: boolean): boolean
   format(notes: AgentNote[]): string
   view(note: AgentNote): AgentNoteView
 }

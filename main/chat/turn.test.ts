@@ -24,8 +24,15 @@ test('an answer streams in, with its thinking, and is booked', async () => {
 })
 
 test('the end of an answer tells whether its background work has still to bring results', async () => {
-  const chat = await startChat({ notes: { ...idleAreas.notes, areExpected: () => true } })
-  expect((await chat.ask('#say I have begun.')).at(-1)).toMatchObject({ type: 'done', awaits: true })
+  const command = { ...idleAreas.notes, areExpected: (_: string, all?: boolean) => all === true }
+  const [works, builds] = [
+    await startChat({ notes: { ...command, areExpected: () => true } }),
+    await startChat({ notes: command }),
+  ]
+  const endOf = async (chat: typeof works, more = {}) => (await chat.ask('#say I have begun.', more)).at(-1)
+  expect(await endOf(works)).toMatchObject({ type: 'done', awaits: true })
+  expect(await endOf(builds, { taskId: 'nightly' })).toMatchObject({ type: 'done', awaits: true })
+  expect(await endOf(builds)).not.toHaveProperty('awaits') // it may be the user's server
 })
 
 test('tools run until the model answers, which reads their results', async () => {

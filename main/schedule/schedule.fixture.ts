@@ -17,11 +17,12 @@ export function practiceSchedules(start = '2025-06-02 08:00') {
     changed() {},
     goesOn: (requestId: string) => requestId === world.goesOn,
     fireCron: (cron: ConversationCron) => world.pageReady && world.fired.push(cron) > 0,
+    onlyRunsCommands: (convId: string) => convId === world.serves,
     runTask: (run: ScheduleRun) => world.pageReady && world.runs.push(run) > 0,
   }
   const told = { fired: [] as ConversationCron[], runs: [] as ScheduleRun[] }
-  /** `goesOn`: the turn that can be taken up after a restart. */
-  const world = { time: at(start), pageReady: true, goesOn: '', ...told }
+  /** `goesOn`: the turn that can be taken up after a restart. `serves`: the conversation of which only a command is left. */
+  const world = { time: at(start), pageReady: true, goesOn: '', serves: '', ...told }
   const open = () => ({
     crons: new CronStore(join(dir, 'cron.json'), hooks),
     tasks: new ScheduledTaskStore(join(dir, 'tasks.json'), hooks),

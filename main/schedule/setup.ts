@@ -47,6 +47,7 @@ export function setup(program: Program, { registry }: Pick<Agents, 'registry'>):
     now,
     changed,
     runTask: run => tell(scheduleNews.onScheduleRun, run),
+    onlyRunsCommands: convId => registry.onlyRunsCommands(convId),
   })
   program.mediaOrders.countsIn = convId => tasks.plannerOf(convId)
   log(`schedule: ${tasks.list().length} task(s), ${crons.list().length} conversation schedule(s)`)

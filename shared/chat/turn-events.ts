@@ -70,7 +70,7 @@ export type TurnEvent =
   | GenStartEvent
   | GenJobEvent
   | ({ type: 'error' } & ChatErrorInfo)
-  /** `awaits`: agents or a workflow of it go on, and the conversation takes up their results. */
+  /** `awaits`: agents or a workflow of it, or a scheduled task's command, go on, and the conversation takes up their results. */
   | { type: 'done'; awaits?: true }
   | { type: 'aborted' }
 

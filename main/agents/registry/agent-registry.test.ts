@@ -113,6 +113,19 @@ test('the assistant is woken for a command that was stopped, unless the user has
   expect(woken).toEqual(['chat'])
 })
 
+test('a command may be a server: only who asks for it hears that one is at work, and once the turn is over, nothing else may be', () => {
+  const { registry } = start()
+  registry.addShell(taskOf('1'))
+  const state = () => [
+    registry.expectsResults('chat'),
+    registry.expectsResults('chat', true),
+    registry.onlyRunsCommands('chat'),
+  ]
+  expect(state()).toEqual([false, true, true])
+  registry.notesOf('chat').mainStarted({ requestId: 'turn' })
+  expect(state()).toEqual([false, true, false])
+})
+
 test('foreground commands go to the background, one or all', () => {
   const { registry } = start()
   const waitedFor = ['1', '2', '3'].map(id => taskOf(id, { background: false, detach: vi.fn() }))

@@ -272,8 +272,14 @@ export class AgentRegistry implements TaskRegistry {
     this.store.flush()
   }
 
-  expectsResults(convId: string): boolean {
-    return this.lossesOf(convId).some(isWork)
+  expectsResults(convId: string, all = false): boolean {
+    return this.lossesOf(convId).some(loss => all || isWork(loss))
+  }
+
+  /** All that is left of its work are commands and monitors, which may never end. */
+  onlyRunsCommands(convId: string): boolean {
+    const isAnswered = this.conversations.get(convId)?.notes.isAnswered === true
+    return isAnswered && this.expectsResults(convId, true) && !this.expectsResults(convId)
   }
 
   /** Conversations whose work ended with the program before. They are named once. */

@@ -39,6 +39,11 @@ export class NoteQueue {
     return this.notes
   }
 
+  /** The assistant has ended its turn. */
+  get isAnswered(): boolean {
+    return this.mainRequest === null
+  }
+
   /** `ledger`: of the task that the news is from. */
   add(note: Omit<AgentNote, 'id'>, ledger: TokenLedger): void {
     const quiet = note.kind === 'stopped' && this.isStopped

@@ -39,7 +39,9 @@ export async function runTurn(engine: Engine, start: TurnStart): Promise<void> {
     engine.turns.ended(turn)
   })
   turn.dialogue.replace([]) // what goes on in the background holds the turn, and would hold its pictures
-  const awaits = end.type === 'done' && !turn.sub && engine.notes.areExpected(turn.convId)
+  // A scheduled task may have left its long command to the background, and isn't done before that.
+  const isTask = turn.request.taskId !== undefined
+  const awaits = end.type === 'done' && !turn.sub && engine.notes.areExpected(turn.convId, isTask)
   turn.emit(awaits ? { ...end, awaits } : end)
 }
 

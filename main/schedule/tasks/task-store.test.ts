@@ -107,6 +107,17 @@ test('a run that never ends has the next ones skipped for twelve hours, however 
   expect([s.history()?.[0], s.tasks.list()[0]?.running]).toEqual(['done', false])
 })
 
+test('a run of which only a command is left, perhaps a server, holds up no other', () => {
+  const s = withTask()
+  s.tasks.runNow(s.id)
+  s.tasks.ran({ taskId: s.id, at: s.time, convId: 'serves', status: 'running' })
+  s.serves = 'serves'
+  s.goTo('2025-06-02 09:05')
+  expect(s.history()).toEqual(['running', 'running'])
+  s.restart('2025-06-02 10:00')
+  expect(s.history()).toEqual(['stopped', 'stopped'])
+})
+
 test('a time that was skipped is not made up by the next start', () => {
   const s = withTask()
   s.tasks.runNow(s.id)

@@ -24,6 +24,8 @@ export interface TaskHooks {
   now(): number
   /** False when no page can take it: the task then stays due. */
   runTask(run: ScheduleRun): boolean
+  /** All that is left of a run's work are commands. One may be a server, which never ends: no other run waits for it. */
+  onlyRunsCommands(convId: string): boolean
   changed(): void
 }
 
@@ -211,7 +213,8 @@ export class ScheduledTaskStore implements TaskConsents {
   }
 
   private isRunning({ history }: ScheduledTask): boolean {
-    return history.some(({ status, at }) => status === 'running' && this.hooks.now() - at < runBlocksMs)
+    const goesOn = ({ status, at }: TaskRunEntry) => status === 'running' && this.hooks.now() - at < runBlocksMs
+    return history.some(run => goesOn(run) && !(run.convId && this.hooks.onlyRunsCommands(run.convId)))
   }
 
   private changed(): void {

@@ -811,6 +811,8 @@ test('news of a scheduled run’s agents is taken up as its task allows, until t
     undefined,
     undefined,
   ])
+  const told = page.getStoreState().toasts.map(({ text }) => text)
+  expect(told).toEqual(['Done · Daily · Jan 1: Done', "Done · Daily · Jan 1: Agent · There's a result"])
 })
 
 test.each([

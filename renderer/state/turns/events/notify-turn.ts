@@ -63,7 +63,8 @@ export function notifyTurnEnd(target: ReplyTarget, event: Extract<ChatEvent, { t
     body: event.type === 'error' ? failureText(event.message, before) : result,
     convId,
   }
-  if (timer?.kind === 'cron' || timer?.kind === 'task') notifyEverywhere(note)
+  const isTask = timer?.kind === 'task' || (news.length > 0 && conversation.scheduled) // it was told as still at work
+  if (isTask || timer?.kind === 'cron') notifyEverywhere(note)
   else notifyUser({ ...note, hiddenOnly: news.length === 0 && Date.now() - variant.createdAt <= longTurnMs })
 }
 
