@@ -38,9 +38,9 @@ interface Place {
 
 /** The changes that may be taken back, oldest first, and why others may not, by their paths. */
 export async function readChanges(kept: unknown, { folders, backupDir }: Place) {
-  const entries = (entriesShape(kept) ?? []).filter(({ op, to, created }) =>
-    op === 'move' ? to : op !== 'mkdir' || created,
-  )
+  const entries = (entriesShape(kept) ?? [])
+    .filter(({ op, to, created }) => (op === 'move' ? to : op !== 'mkdir' || created))
+    .map(({ backup, ...entry }) => ({ ...entry, ...(backup && { backup: copyIn(backupDir, backup) }) }))
   const refusalOf = onceFor((path: string) => pathRefusal(path, folders))
   const placeOf = onceFor(realPlaceOf)
   const refused = new Map<string, string>()
@@ -62,6 +62,9 @@ export async function readChanges(kept: unknown, { folders, backupDir }: Place) 
   })
   return { changes: changes.flat().sort((a, b) => a.at - b.at), refused }
 }
+
+/** The data folder may have been elsewhere then: in that of an earlier version, or of another user's name. */
+const copyIn = (backupDir: string, copy: string) => join(backupDir, basename(dirname(copy)), basename(copy))
 
 async function pathRefusal(path: string, folders: readonly string[]): Promise<string | null> {
   if (!(await leadsInside(path, folders))) return translate('不在你允许的文件夹里')

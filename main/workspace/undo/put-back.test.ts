@@ -362,6 +362,16 @@ test('what a stranger’s chat says reaches no other file', async () => {
   expect([filesIn(space), space.trashed]).toEqual([['a.txt: new'], []])
 })
 
+test('a change can still be taken back after the data folder has moved', async () => {
+  const space = new Workspace({ 'a.txt': 'old' })
+  const { meta } = await space.run('write_file', { path: 'a.txt', content: 'new' })
+  const backupDir = join(space.base, 'moved/backups')
+  mkdirSync(join(space.base, 'moved'))
+  renameSync(space.context.backupDir, backupDir)
+  const { skipped } = await putBack([meta], { alone: true }, { ...space.context, folders: [space.root], backupDir })
+  expect([skipped, readFileSync(space.path('a.txt'), 'utf8')]).toEqual([[], 'old'])
+})
+
 test('many changes of one file go back at once, as far as there are copies', async () => {
   const space = new Workspace({ 'a.txt': '0', 'b.txt': '0' })
   const journal: FileChangeMeta[] = []
