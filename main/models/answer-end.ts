@@ -3,6 +3,7 @@ import { lookUp } from '../../shared/basics/look-up'
 import { providerPresets } from '../../shared/models/provider-presets'
 import type { StepResult } from '../../shared/tools/tool'
 import { HttpError } from './errors/http-error'
+import { refusalKind } from './errors/refusal-kind'
 import type { AnsweredCall } from './model-call'
 import { hostModelKey } from './service/target'
 
@@ -61,6 +62,15 @@ export function assertAnswered({
   if (end !== 'broken' || toolCalls.length > 0) return
   if (finish === 'connection_error') throw new Error('ERR_CONNECTION_CLOSED')
   throw new HttpError(503, JSON.stringify({ error: { message: finish } }))
+}
+
+/**
+ * What an answer has failed with that had begun. Its request was in order, then: where the service names no reason that we
+ * know, the trouble is its own.
+ */
+export function failureInAnswer(error: unknown): unknown {
+  const kind = error instanceof HttpError && refusalKind(error)
+  return kind === 'value' || kind === 'trouble' ? new HttpError(503, (error as HttpError).body) : error
 }
 
 /** Models that were seen to say when an answer is over. A few never do. Keys by `hostModelKey`. */

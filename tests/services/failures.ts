@@ -110,6 +110,8 @@ export const failures = {
   parts: failure(400, 'Unknown part type'),
   request: failure(400, 'Invalid request.'),
   server: failure(500, 'Internal error.'),
+  /** In the middle of an answer nothing tells its status. */
+  unnamed: { status: 500, body: '{"error":{"code":"InternalServiceError","message":"Unexpected.","param":""}}' },
   overloaded: failure(500, 'The server is overloaded, try again later.'),
   busy: failure(503, 'Service unavailable.'),
   gateway: failure(504, 'Gateway time-out.'),

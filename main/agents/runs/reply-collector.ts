@@ -11,6 +11,8 @@ export class ReplyCollector {
   private answered = 0
   private isNewParagraph = false
   failed: string | null = null
+  /** By its service, which has taken the answer back or stopped the task. */
+  withdrawn = false
   /** The answer ends at a length limit, before its end. */
   breaksOff = false
   steps = 0
@@ -59,7 +61,8 @@ export class ReplyCollector {
       case 'error':
         this.failed = event.message
         for (const id of this.open.keys()) this.deeds.delete(id) // they were written, but have not run
-        if (event.kind === 'filter') this.cut(this.answered) // no model reads again what its service has withdrawn
+        this.withdrawn = event.kind === 'filter'
+        if (this.withdrawn) this.cut(this.answered) // no model reads again what its service has withdrawn
         return false
       case 'notice':
         this.breaksOff ||= event.cut === true

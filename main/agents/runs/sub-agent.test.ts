@@ -259,7 +259,7 @@ test('who hears of an error knows what was done before it, and the agent goes on
   expect(JSON.stringify(team.requestsOf('Builder').at(-1))).toContain('a.txt')
 })
 
-test('who hears that an answer was withdrawn reads nothing of it, and no call that stands in it counts as done', async () => {
+test('who hears that an answer was withdrawn reads nothing of it, has nobody repeat it, and no call in it counts as done', async () => {
   const team = await startAgents({ folder: folderOf() })
   const withdrawn = `#say Secret. ${write('b.txt')} #finish refusal`
   const results = await team.results(
@@ -269,7 +269,7 @@ test('who hears that an answer was withdrawn reads nothing of it, and no call th
     expect.stringMatching(/without a report.*changed nothing/s),
     expect.stringMatching(/without a report.*a\.txt/s),
   ])
-  expect(results.join()).not.toMatch(/Secret|b\.txt/)
+  expect(results.join()).not.toMatch(/Secret|b\.txt|send_message/)
 })
 
 test('the card and the news of an agent in the background say that it was not done, until it is', async () => {

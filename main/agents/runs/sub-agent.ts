@@ -216,9 +216,9 @@ export class SubAgent {
     if (reason && !ranOut(reason) && reason !== 'interrupted') run.status = 'stopped'
     else if (run.teammate) run.status = 'idle'
     else run.status = report ? 'done' : 'failed'
-    const { failed, breaksOff } = reply
+    const { failed, withdrawn, breaksOff } = reply
     const changes = reply.changes.map(asData)
-    const end = { run, reason, failure: failed && asData(failed), breaksOff, changes, worktreeNote }
+    const end = { run, reason, failure: failed && asData(failed), withdrawn, breaksOff, changes, worktreeNote }
     run.caveats = caveatsOf(end)
     run.partial = report !== '' && (ranOut(reason) || breaksOff || failed !== null)
     run.round.close()

@@ -14,6 +14,8 @@ export interface RoundEnd {
   reason: EndReason | undefined
   /** The error that ended its turn. */
   failure: string | null
+  /** That was its service, which would end it for the same again. */
+  withdrawn: boolean
   /** Its report was cut at the length limit. */
   breaksOff: boolean
   /** What it has done in it other than to look, a line each. */
@@ -26,10 +28,10 @@ export type News = Pick<AgentNote, 'kind' | 'text' | 'partial'>
 
 /** The result for a caller that has waited. `about`: its kind, and what there is to say of its model. */
 export function waitedResult(end: RoundEnd, about: string): Pick<ToolResult, 'ok' | 'text'> & { error?: string } {
-  const { run, failure } = end
+  const { run, failure, withdrawn } = end
   const { id, label, report, status, caveats } = run
   if (status === 'done') {
-    const goOn = run.oneShot ? '' : `; send_message to ${id} to have it go on`
+    const goOn = run.oneShot || withdrawn ? '' : `; send_message to ${id} to have it go on`
     const head = `Report from the sub-agent "${label}" (id ${id}, ${about} — the user hasn't seen it: use it in your answer${goOn}):`
     return { ok: true, text: paragraphs(head, report, caveats) }
   }
@@ -71,7 +73,7 @@ export function teammateNews(end: RoundEnd): News {
   if (reason === 'interrupted')
     return news('idle', `The user interrupted ${name}'s turn; it is idle now.${whatItHad(run)}`)
   const goOn = 'message it to go on'
-  const error = failure && `[Its turn ended on an error: ${withoutStop(failure)} — once that is mended, ${goOn}.]`
+  const error = failure && `[Its turn ended on an error: ${withoutStop(failure)} — ${afterFailure(end, goOn)}.]`
   return news('idle', report || '(It ended its turn without a message.)', limitNote(end, goOn), error, changesIn(end))
 }
 
@@ -83,10 +85,14 @@ export function caveatsOf(end: RoundEnd): string {
     : `send_message to ${run.id} to have it go on with all that it knows`
   return paragraphs(
     limitNote(end, goOn),
-    failure && `[It stopped before it was done: ${withoutStop(failure)} — once that is mended, ${goOn}.]`,
+    failure && `[It stopped before it was done: ${withoutStop(failure)} — ${afterFailure(end, goOn)}.]`,
     changesIn(end),
     worktreeNote,
   )
+}
+
+function afterFailure({ withdrawn }: RoundEnd, advice: string): string {
+  return withdrawn ? "don't have it go on: its service would stop it again" : `once that is mended, ${advice}`
 }
 
 const mostChanges = 20

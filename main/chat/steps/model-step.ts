@@ -8,6 +8,7 @@ import {
   assertAnswered,
   endOf,
   factsOf,
+  failureInAnswer,
   type ModelCall,
   type ModelClient,
   newStepResult,
@@ -102,6 +103,8 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
   try {
     const answer = (ollama ?? (turn.isMedia ? streamChatCompletion : clients[style]))(call)
     await withNewsOfModel(request, engine.program, answer)
+  } catch (error) {
+    throw step.result.emitted ? failureInAnswer(error) : error
   } finally {
     watchdog?.stop()
     signal.removeEventListener('abort', stop)

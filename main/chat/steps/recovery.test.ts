@@ -475,7 +475,7 @@ test('half an answer is a failed request. Where nobody reads along it is taken b
   expect(chat.service.requests).toHaveLength(1)
   const events = await chat.ask(half, { taskId: 'briefing' })
   expect([events.at(-1)?.type, chat.service.requests.length]).toEqual(['error', 1 + 4])
-  for (const trouble of ['gateway', 'server']) {
+  for (const trouble of ['gateway', 'server', 'unnamed']) {
     const mended = await chat.ask(`#say Ha #error ${trouble} 1 #say ha.`, { taskId: 'briefing' })
     expect([textIn(mended), mended.at(-1)?.type]).toEqual(['Haha.', 'done'])
   }

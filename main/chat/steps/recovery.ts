@@ -211,9 +211,7 @@ const waysOut: WayOut[] = [
     const usual = waits[turn.retries]
     if (usual === undefined || turn.isMedia) return null
     if (emitted && !(taskId || turn.sub)) return null // the user has read the half, which stays
-    // Where an answer had begun, the request was in order.
-    const isTrouble = emitted && error instanceof HttpError && refusalKind(error) === 'trouble'
-    if (!isCutOff && !isTrouble && !isTransientError(error)) return null
+    if (!isCutOff && !isTransientError(error)) return null
     const asked = Math.max(usual, error instanceof HttpError ? error.retryAfter : 0)
     if (asked > longestPause) return null
     const pause = retryPause(normalizeBaseUrl(turn.request.baseURL), asked, usual / 2)
