@@ -30,6 +30,8 @@ test('a question is answered by its buttons, not by the press that led to it, an
 
   const second = ask()
   expect(document.activeElement?.textContent).toBe('Delete')
+  const pressedAgain = fireEvent.keyDown(screen.getByText('Delete'), { key: ' ' })
+  expect(pressedAgain).toBe(false) // else the browser makes a click of it
   fireEvent.click(screen.getByText('Delete'), { detail: 2 })
   fireEvent.keyDown(document.body, { key: 'Escape' })
   expect(await second).toBe(false)

@@ -3,12 +3,13 @@ import { keepToFirstPress } from './one-press'
 
 keepToFirstPress()
 
-test('the second click of a double click counts only on what the first one hit, and never closes what that has opened', () => {
+test('the second click of a double click counts only on what the first one hit, and never takes that one back', () => {
   document.body.innerHTML = `
     <button id="next"><i id="one"></i><i id="two"></i></button>
     <button id="other"></button>
     <button id="stop">Stop</button>
     <button id="opens" aria-expanded="false"></button>
+    <button id="switch" role="switch"></button>
     <label id="label"><input id="box" type="checkbox"></label>
     <p id="text"></p>`
   const heard = vi.fn()
@@ -30,6 +31,7 @@ test('the second click of a double click counts only on what the first one hit, 
   expect(press.defaultPrevented).toBe(true) // or it would get the keyboard
   expect(clicks('stop', 'stop')).toEqual(['stop'])
   expect(clicks('opens', 'opens')).toEqual(['opens'])
+  expect(clicks('switch', 'switch')).toEqual(['switch'])
   expect(clicks('label', 'box', 'label')).toEqual(expect.arrayContaining(['label', 'box']))
 })
 

@@ -3,8 +3,8 @@ const controls = 'a, button, input, label, select, summary, textarea, [tabindex]
 
 const pressedByEnter = 'a, button, summary, [role="button"]'
 
-/** They are open after a double click, too. */
-const openers = '[aria-expanded], summary'
+/** What a click takes back again: a double click on them does what one does. */
+const toggles = '[aria-expanded], [aria-pressed], [role="switch"], summary'
 
 /**
  * A press belongs to what the user saw when they began it. By the second click of a double click a dialog may have opened
@@ -23,7 +23,7 @@ export function keepToFirstPress(): void {
       words = wordsOf(control)
     } else if (
       !isPressed(control) ||
-      (type !== 'mousedown' && control?.matches(openers)) // pressing a field that has a list open marks a word in it
+      (type !== 'mousedown' && control?.matches(toggles)) // pressing a field that has a list open marks a word in it
     ) {
       event.preventDefault()
       event.stopImmediatePropagation()
