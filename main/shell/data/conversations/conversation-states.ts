@@ -35,6 +35,7 @@ function saidIn({ messages }: Conversation): { id: string; what: string }[] {
 }
 
 function addedIn(part: MessagePart): string[] {
+  if (part.type === 'tool') return part.sub?.parts.flatMap(addedIn) ?? []
   if (part.type === 'gen') return part.jobs.flatMap(({ src, endedAt }, i) => (src ? `${part.id} ${i} ${endedAt}` : []))
   return part.type === 'steer' && !part.from ? [part.id] : []
 }

@@ -16,8 +16,10 @@ import {
   type Conversation,
   conversationSummaryOf,
   type Message,
+  type MessagePart,
   newAnswerMessage,
   newSentMessage,
+  newVariant,
 } from '../../../../shared/chat/conversation'
 import { attachmentsIn } from '../../../../shared/chat/stored-files'
 import type { ToolMeta } from '../../../../shared/tools/tool'
@@ -395,20 +397,25 @@ test('an answer that was still being written in one export comes whole with the 
   ])
 })
 
-test('a picture that was made anew on another computer leaves the one that is here', async () => {
-  const { store } = open()
-  const state = (endedAt: number, ...more: Message[]) => {
-    const job = { status: 'done', src: attachmentUrl(`${endedAt}.png`), endedAt } as const
-    const part = { type: 'gen', id: 'g', model: 'm', prompt: 'Hills', params: {}, jobs: [job], startedAt: 0 } as const
-    const answer = { ...newAnswerMessage('m', 'p', 1), id: 'answer' }
-    const variants = answer.variants.map(one => ({ ...one, id: 'variant', parts: [{ ...part, jobs: [...part.jobs] }] }))
-    return conversation('chat', { updatedAt: endedAt, messages: [{ ...answer, variants }, ...more] })
-  }
-  store.saveConversation(state(2))
-  await store.importAll([state(3, newSentMessage({ text: 'Better' }))])
-  const kept = store.listConversations().map(({ id }) => JSON.stringify(store.getConversation(id)))
-  expect(kept.map(text => /\d\.png/.exec(text)?.[0])).toEqual(['3.png', '2.png'])
-})
+test.for([false, true])(
+  'a picture made anew on another computer leaves the one here; by an agent: %s',
+  async isAgents => {
+    const { store } = open()
+    const state = (endedAt: number, ...more: Message[]) => {
+      const jobs = [{ status: 'done' as const, src: attachmentUrl(`${endedAt}.png`), endedAt }]
+      const made: MessagePart = { type: 'gen', id: 'g', model: 'm', prompt: 'Hills', params: {}, jobs, startedAt: 0 }
+      const sub = { ...newVariant('m', 'p', 1), id: 'agent', parts: [made] }
+      const call: MessagePart = { type: 'tool', id: 't', name: 'agent', args: '', status: 'done', startedAt: 0, sub }
+      const variant = { ...newVariant('m', 'p', 1), id: 'variant', parts: [isAgents ? call : made] }
+      const answer = { ...newAnswerMessage('m', 'p', 1), id: 'answer', variants: [variant] }
+      return conversation('chat', { updatedAt: endedAt, messages: [answer, ...more] })
+    }
+    store.saveConversation(state(2))
+    await store.importAll([state(3, newSentMessage({ text: 'Better' }))])
+    const kept = store.listConversations().map(({ id }) => JSON.stringify(store.getConversation(id)))
+    expect(kept.map(text => /\d\.png/.exec(text)?.[0])).toEqual(['3.png', '2.png'])
+  },
+)
 
 test('a chat goes to and fro between computers whose clocks differ, and works at home with what it had there', async () => {
   const { store } = open()
