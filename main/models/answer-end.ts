@@ -4,8 +4,7 @@ import { providerPresets } from '../../shared/models/provider-presets'
 import type { StepResult } from '../../shared/tools/tool'
 import { HttpError } from './errors/http-error'
 import { refusalKind } from './errors/refusal-kind'
-import type { AnsweredCall } from './model-call'
-import { hostModelKey } from './service/target'
+import { hostModelKey, type Target } from './service/target'
 
 /**
  * How an answer ended. All who have to know ask `endOf`; what must not pass for an answer is refused by
@@ -79,7 +78,7 @@ const knownHosts = new Set(providerPresets.flatMap(({ baseURL, noKey }) => (base
 
 /** Whoever has read a stream to its end says so here: without a last word, it was cut off on its way. */
 export function noteEnd(
-  { request, result }: Pick<AnsweredCall, 'request' | 'result'>,
+  { request, result }: { request: Target; result: Pick<StepResult, 'finish'> },
   isOver = Boolean(result.finish),
 ): void {
   const key = hostModelKey(request.baseURL, request.model)

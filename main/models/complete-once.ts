@@ -147,7 +147,7 @@ async function askChatCompletions(
   }
   const hearNews = newsOfBalance(baseURL)
   const response = await postCompletion(request, body, { fetch: program.platform.net.fetch, timeoutMs })
-  return answerIn(await response.text(), hearNews)
+  return answerIn(await response.text(), request, hearNews)
 }
 
 async function askResponses(

@@ -1,7 +1,10 @@
 import { asText, jsonIn } from '../../../shared/basics/values'
 import type { RequestUsage } from '../../../shared/chat/usage'
+import { noteEnd } from '../answer-end'
 import { assertNoPage } from '../errors/http-error'
 import { normalizeUsage } from '../service/request-usage'
+import type { Target } from '../service/target'
+import { isEnd } from '../stream/lines'
 import { errorIn, isRefusal } from './chat-completions-answer'
 import { contentText } from './content-pieces'
 
@@ -29,10 +32,11 @@ interface Chunk {
  * An answer that was read to its end. Services stream or not, whatever they were asked: then each line holds a piece.
  * Throws `HttpError` for a refusal inside. `hearNews` gets what our relay tells of the user's account.
  */
-export function answerIn(body: string, hearNews: (news: unknown) => void): OneAnswer {
+export function answerIn(body: string, service: Target, hearNews: (news: unknown) => void): OneAnswer {
   assertNoPage(body)
   const whole = jsonIn(body)
-  const chunks = whole ? [whole] : body.split('\n').flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
+  const lines = body.split('\n')
+  const chunks = whole ? [whole] : lines.flatMap(line => jsonIn(line.replace(/^data:\s*/, '')) ?? [])
   const answer: OneAnswer = { text: '', usage: null }
   let atOnce = ''
   for (const chunk of chunks as Chunk[]) {
@@ -44,5 +48,6 @@ export function answerIn(body: string, hearNews: (news: unknown) => void): OneAn
     answer.usage = normalizeUsage(usage) ?? answer.usage
     hearNews(tavrin)
   }
+  if (!whole) noteEnd({ request: service, result: answer }, Boolean(answer.finish) || lines.some(isEnd))
   return { ...answer, text: answer.text || atOnce }
 }

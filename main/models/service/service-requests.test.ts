@@ -99,6 +99,18 @@ test.each([
   await expect(ask({ whole: true })).rejects.toThrow('被截断了')
 })
 
+test('where a relay streams a single answer all the same, it is whole only with the end that the model is known to send', async () => {
+  const { page, program } = await startChat()
+  const ask = (body: string) => {
+    program.platform.net.fetch = async () => new Response(body)
+    return page.invoke('chat:complete', { baseURL: 'https://relay.example/v1', apiKey: '', model: 'any', messages: [] })
+  }
+  const half = 'data: {"choices":[{"delta":{"content":"Half of"}}]}\n\n'
+  expect(await ask(half)).toBe('Half of')
+  expect(await ask(`${half}data: [DONE]\n\n`)).toBe('Half of')
+  await expect(ask(half)).rejects.toThrow('被截断了')
+})
+
 test('a single question takes its answer from a list of parts, without the thinking', async () => {
   const { page, program } = await startChat()
   const content = [

@@ -85,8 +85,9 @@ export async function transcribeViaChat(net: Pick<Net, 'fetch'>, request: Servic
       ? language !== 'auto' && { asr_options: { language } }
       : { stream: true, stream_options: { include_usage: true } }), // some that can hear answer in streams only
   }
-  const hearNews = newsOfBalance(provider.baseURL)
+  const { baseURL } = provider
+  const hearNews = newsOfBalance(baseURL)
   const response = await postCompletion(provider, body, { fetch: net.fetch, timeoutMs, signal })
-  const { text, usage } = answerIn(await response.text(), hearNews)
+  const { text, usage } = answerIn(await response.text(), { baseURL, model }, hearNews)
   return { text: stripThinkBlocks(text).trim(), usage }
 }
