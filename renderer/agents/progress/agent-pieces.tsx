@@ -5,6 +5,7 @@ import type { WorkflowAgentRow } from '../../../shared/workflows'
 import { toolStepTitle } from '../../content/steps/step-title'
 import { IconButton } from '../../kit/IconButton'
 import { RetryIcon, StopIcon } from '../../kit/icons'
+import { byOnePress } from '../../kit/one-press'
 import { workflowAction } from '../../state'
 import { type MarkState, StateMark } from '../StateMark'
 
@@ -36,7 +37,7 @@ export function AgentButtons({ runId, agent }: { runId: string; agent: WorkflowA
           <IconButton
             size="sm"
             tip={translate('重来（r）')}
-            onClick={() => workflowAction(runId, 'restart-agent', agent.id)}
+            onClick={byOnePress(() => void workflowAction(runId, 'restart-agent', agent.id))} // each start costs tokens
           >
             <RetryIcon />
           </IconButton>
