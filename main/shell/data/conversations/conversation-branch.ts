@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import type { ConversationBranch } from '../../../../shared/channels/conversations'
-import { type Conversation, type Message, withoutVersions } from '../../../../shared/chat/conversation'
+import { allMessages, type Conversation, type Message, withoutVersions } from '../../../../shared/chat/conversation'
 import { withFirst } from '../../../../shared/chat/first-messages'
 import {
   attachmentsIn,
@@ -26,30 +26,35 @@ export async function branchOf(
   if (position < 0) return null
   // Other versions stay where they are.
   const shown = conversation.messages.slice(0, position + 1).map(withoutVersions)
-  const messages = await withOwnFiles(shown, store)
+  const messages = await withCopies(shown, allFilesIn, store)
   const edited = messages.pop()
   const { text = '', attachments: atts = [] } = edited?.role === 'user' ? edited : {}
   return { conv: goOnFrom(conversation, messages), text, atts }
 }
 
-/** An imported conversation that has gone another way than the one that is here, as a second one. */
-export async function besideItsOrigin(conversation: Conversation, store: AttachmentStore): Promise<Conversation> {
-  const messages = await withOwnFiles(conversation.messages, store)
+/**
+ * An imported conversation that has gone another way than the one that is here, as a second one. `former`: the messages of
+ * that second one which are here already, whose files are its own.
+ */
+export async function besideItsOrigin(
+  conversation: Conversation,
+  former: Message[],
+  store: AttachmentStore,
+): Promise<Conversation> {
+  const messages = await withCopies(conversation.messages, allFilesIn, store, former)
   return { ...conversation, messages, title: translate('{0}（分支）', conversation.title), titleLocked: true }
 }
 
 /**
- * An imported conversation that may name files of another one here, as branches of earlier versions did. It gets copies of
- * those that would go with it. `former`: its messages that are here already, whose files are its own.
+ * An imported conversation that may name files of another one here, as branches do that were made elsewhere. It gets copies
+ * of those that would go with it. `former`: its messages that are here already, whose files are its own.
  */
 export async function withoutSharedFiles(
   conversation: Conversation,
   former: Message[],
   store: AttachmentStore,
 ): Promise<Conversation> {
-  const own = new Set(attachmentsOf(former))
-  const others = attachmentsOf(conversation.messages).filter(name => !own.has(name))
-  return { ...conversation, messages: await withCopies(conversation.messages, others, store) }
+  return { ...conversation, messages: await withCopies(conversation.messages, attachmentsOf, store, former) }
 }
 
 function goOnFrom(conversation: Conversation, messages: Message[]): Conversation {
@@ -69,19 +74,36 @@ function goOnFrom(conversation: Conversation, messages: Message[]): Conversation
   }
 }
 
-/** Also of files that only a text on a card names, such as a workflow's report. */
-function withOwnFiles(messages: Message[], store: AttachmentStore): Promise<Message[]> {
-  return withCopies(messages, [...attachmentsIn(JSON.stringify(messages)), ...attachmentsOf(messages)], store)
+/** Also those that only a text on a card names, such as a workflow's report. */
+const allFilesIn = (messages: Message[]) => [...attachmentsIn(JSON.stringify(messages)), ...attachmentsOf(messages)]
+
+async function withCopies(
+  given: Message[],
+  filesIn: (messages: Message[]) => string[],
+  store: AttachmentStore,
+  former: Message[] = [],
+): Promise<Message[]> {
+  const messages = withNames(given, formerNames(given, former))
+  const notToCopy = new Set([...attachmentsNamedByUser(messages), ...attachmentsOf(former)])
+  return withNames(messages, await copiesOf(new Set(filesIn(messages).filter(name => !notToCopy.has(name))), store))
 }
 
-async function withCopies(messages: Message[], files: string[], store: AttachmentStore): Promise<Message[]> {
-  const notTheirs = attachmentsNamedByUser(messages)
-  const copies = await copiesOf(new Set(files.filter(name => !notTheirs.has(name))), store)
-  if (copies.size === 0) return messages
-  const copyOf = (name: string) => copies.get(name) ?? name // one that is gone stays named as it is
+/** Where the messages that are here have copies: what these are copies of may be gone since. */
+function formerNames(messages: Message[], former: Message[]): Map<string, string> {
+  const here = new Map(allMessages(former).map(one => [one.id, attachmentsOf([one])]))
+  const names = allMessages(messages).flatMap(one => {
+    const [theirs, ours = []] = [attachmentsOf([one]), here.get(one.id)]
+    return theirs.length === ours.length ? theirs.map((name, i): [string, string] => [name, ours[i] ?? name]) : []
+  })
+  return new Map(names.filter(([theirs, ours]) => theirs !== ours))
+}
+
+function withNames(messages: Message[], names: Map<string, string>): Message[] {
+  if (names.size === 0) return messages
+  const nameOf = (name: string) => names.get(name) ?? name // one that is gone stays named as it is
   return JSON.parse(JSON.stringify(messages), (key, value) => {
     if (typeof value !== 'string') return value
-    return key === 'file' || key === 'mask' ? copyOf(value) : renameAttachments(value, copyOf)
+    return key === 'file' || key === 'mask' ? nameOf(value) : renameAttachments(value, nameOf)
   })
 }
 

@@ -21,7 +21,7 @@ import {
   newSentMessage,
   newVariant,
 } from '../../../../shared/chat/conversation'
-import { attachmentsIn } from '../../../../shared/chat/stored-files'
+import { attachmentsIn, attachmentsOf } from '../../../../shared/chat/stored-files'
 import type { ToolMeta } from '../../../../shared/tools/tool'
 import { AttachmentStore } from '../attachments/attachment-store'
 import { openStores } from '../stores'
@@ -345,6 +345,21 @@ test('a chat that is imported loses no picture with another that names the same,
   await store.importAll([conversation('branch', { messages })])
   store.deleteConversation('first')
   expect(existsSync(join(dir, 'attachments', fileOf('branch')))).toBe(true)
+})
+
+test('a branch that was made elsewhere keeps its pictures when it comes again, also after its origin is deleted', async () => {
+  const { store, attachments } = open()
+  const file = await attachments.saveAttachment('a.png', new Uint8Array(4))
+  const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file } as const
+  const messages: Message[] = [newSentMessage({ text: 'Look', attachments: [attachment] }), newAnswerMessage('m', 'p')]
+  store.saveConversation(conversation('first', { messages }))
+  for (const updatedAt of [1, 2, 3]) {
+    await store.importAll([conversation('branch', { updatedAt, messages })])
+    if (updatedAt === 2) store.deleteConversation('first')
+    messages.push(newSentMessage({ text: 'Again' }))
+  }
+  const kept = store.getConversation('branch')?.messages ?? []
+  expect([kept.length, readdirSync(join(dir, 'attachments'))]).toEqual([4, attachmentsOf(kept)])
 })
 
 test('an import leaves a damaged file as it is, for whoever can still rescue its text, and comes beside it once', async () => {

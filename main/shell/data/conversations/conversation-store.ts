@@ -211,9 +211,8 @@ export class ConversationStore {
       return id !== undefined && this.importOne({ ...conversation, id }, true)
     }
     this.deleted.delete(conversation.id)
-    const own = isApart
-      ? await besideItsOrigin(conversation, this.attachments)
-      : await withoutSharedFiles(conversation, here?.messages ?? [], this.attachments)
+    const withOwnFiles = isApart ? besideItsOrigin : withoutSharedFiles
+    const own = await withOwnFiles(conversation, here?.messages ?? [], this.attachments)
     this.saveConversation({ ...own, ...(here && setUpIn(here)) })
     return true
   }
