@@ -132,7 +132,9 @@ function agentAlong(routes: Routes, mayReach?: Fence): Agent {
             socket.destroy()
             throw new NetError('ERR_BLOCKED_BY_CLIENT')
           }
-          return () => (finish ? finish({ ...o, httpSocket: socket }, callback) : callback(null, socket))
+          const answer: buildConnector.Callback = (...end) =>
+            end[0] ? callback(unsent(end[0]), null) : callback(...end)
+          return () => (finish ? finish({ ...o, httpSocket: socket }, answer) : callback(null, socket))
         })
         .then(
           finish => finish(),
@@ -140,6 +142,14 @@ function agentAlong(routes: Routes, mayReach?: Fence): Agent {
         )
     },
   })
+}
+
+/**
+ * A connection that ends before it is secure has carried no request. Some proxies take every one, and drop it while they
+ * reach nobody themselves.
+ */
+function unsent(error: Error): Error {
+  return netError(error).message === 'ERR_CONNECTION_RESET' ? new NetError('ERR_CONNECTION_FAILED', error) : error
 }
 
 /** For http addresses: the proxy is told the whole address and asks the host itself. Many refuse them a tunnel. */

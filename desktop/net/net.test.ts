@@ -221,6 +221,9 @@ describe('requests', () => {
     await expect(net.fetch('https://far.test/')).rejects.toThrow('ERR_PROXY_CONNECTION_FAILED')
     await expect(net.fetch('http://far.test/')).rejects.toThrow('ERR_PROXY_CONNECTION_FAILED')
     await expect(net.fetch('http://127.0.0.1:2/')).rejects.toThrow('ERR_CONNECTION_REFUSED')
+    const drops = createDoor(client => setTimeout(() => client.destroy(), 20)) // before anything could be sent
+    await expect(net.fetch(`https://127.0.0.1:${await listen(drops)}/`)).rejects.toThrow('ERR_CONNECTION_FAILED')
+    drops.close()
     await expect(net.fetch('http://127.0.0.1:6000/')).rejects.toThrow('ERR_UNSAFE_PORT')
     await expect(net.fetch('file:///etc/passwd')).rejects.toThrow('ERR_UNKNOWN_URL_SCHEME')
     const address = `http://127.0.0.1:${port}`

@@ -139,6 +139,8 @@ test('a scheduled task goes on trying for longer, also while the computer is off
   expect(textIn(await chat.ask('#say Here again.', { taskId }))).toBe('Here again.')
   goOffline(9, 'ERR_PROXY_CONNECTION_FAILED') // it starts after the computer has woken up
   expect(textIn(await chat.ask('#say Here, too.', { taskId }))).toBe('Here, too.')
+  goOffline(9, 'ERR_CONNECTION_FAILED') // the proxy is there, and reaches nobody yet
+  expect(textIn(await chat.ask('#say And here.', { taskId }))).toBe('And here.')
   goOffline(1)
   expect(await chat.ask('#say Hello.')).toMatchObject([{ type: 'error', kind: 'network' }])
 })

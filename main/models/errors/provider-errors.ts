@@ -45,7 +45,7 @@ const networkReasons: [RegExp, () => string][] = [
   ],
   [/ERR_CERT_DATE/, () => translate('对方服务器的证书过期了，或者这台电脑的时间不对')],
   [/ERR_CERT/, () => translate('证书校验失败，请检查网络环境或代理')],
-  [/ERR_CONNECTION_(RESET|CLOSED)|ERR_EMPTY_RESPONSE/, () => translate('连接被中断，请检查网络或代理设置')],
+  [/ERR_CONNECTION_(RESET|CLOSED|FAILED)|ERR_EMPTY_RESPONSE/, () => translate('连接被中断，请检查网络或代理设置')],
   // Only the key comes from the user, and words around it are easily copied along.
   [/ByteString/, () => translate('API Key 里有中文或其他不能用的字符，请重新复制，只粘贴 Key 本身')],
 ]
@@ -79,7 +79,7 @@ const passingStatuses = [502, 503, 504, 520, 521, 522, 523, 524, 529]
 const passingTroubles =
   /upstream|bad gateway|temporar|try again|can retry|provider_unavailable|time.?out|稍后再试|超时/i
 const brokenConnections =
-  /ERR_(CONNECTION_(RESET|CLOSED|TIMED_OUT)|EMPTY_RESPONSE|NETWORK_CHANGED|HTTP2_|TIMED_OUT)|ECONNRESET|ETIMEDOUT|socket hang up/i
+  /ERR_(CONNECTION_(RESET|CLOSED|FAILED|TIMED_OUT)|EMPTY_RESPONSE|NETWORK_CHANGED|HTTP2_|TIMED_OUT)|ECONNRESET|ETIMEDOUT|socket hang up/i
 
 /** The service has taken an answer back for what is said in it, or has stopped the task. */
 export function isEndedByService(error: unknown): boolean {
@@ -103,7 +103,7 @@ export function isOffline(error: unknown): boolean {
 
 /** The same, or nobody answers there yet: when a computer wakes up, its proxy or a server may still be starting. */
 export function isUnreached(error: unknown): boolean {
-  return isOffline(error) || /ERR_(PROXY_CONNECTION_FAILED|CONNECTION_REFUSED)/.test(errorMessage(error))
+  return isOffline(error) || /ERR_((PROXY_)?CONNECTION_FAILED|CONNECTION_REFUSED)/.test(errorMessage(error))
 }
 
 /**
