@@ -60,16 +60,19 @@ export function assertAnswered({
     throw new HttpError(451, JSON.stringify({ error: { code: 'content_filter', message: finish } }))
   if (end !== 'broken' || toolCalls.length > 0) return
   if (finish === 'connection_error') throw new Error('ERR_CONNECTION_CLOSED')
-  throw new HttpError(503, JSON.stringify({ error: { message: finish } }))
+  throw brokenOff(JSON.stringify({ error: { message: finish } }))
 }
+
+/** As a gateway tells it: the service was at work, and may charge for it. */
+const brokenOff = (body: string) => new HttpError(504, body)
 
 /**
  * What an answer has failed with that had begun. Its request was in order, then: where the service names no reason that we
  * know, the trouble is its own.
  */
 export function failureInAnswer(error: unknown): unknown {
-  const kind = error instanceof HttpError && refusalKind(error)
-  return kind === 'value' || kind === 'trouble' ? new HttpError(503, (error as HttpError).body) : error
+  if (!(error instanceof HttpError)) return error
+  return ['value', 'trouble'].includes(refusalKind(error) ?? '') ? brokenOff(error.body) : error
 }
 
 /** Models that were seen to say when an answer is over. A few never do. Keys by `hostModelKey`. */

@@ -3,7 +3,7 @@ import type { RequestUsage } from '../../../shared/chat/usage'
 import type { MediaRoute } from '../../../shared/media/media-route'
 import { estimatePictureTokens, estimateTokens } from '../../../shared/models/token-estimate'
 import { translate } from '../../../shared/texts/translate'
-import { HttpError, isBrokenOff, isEndpointMissing, taskIdOf } from '../../models'
+import { HttpError, isBrokenOff, isEndedByService, isEndpointMissing, taskIdOf } from '../../models'
 import { log } from '../../shell'
 import { startMaking } from '../jobs/making'
 import { runWithProviderSlot } from '../jobs/provider-slot'
@@ -139,7 +139,8 @@ const chatFirst: Way = async (making, route, input) => {
   try {
     attempt = await pictureViaChat(making, route, input)
   } catch (error) {
-    if (!(error instanceof HttpError) || [401, 403].includes(error.status) || isBrokenOff(error)) throw error
+    const isAnswer = isBrokenOff(error) || isEndedByService(error)
+    if (!(error instanceof HttpError) || [401, 403].includes(error.status) || isAnswer) throw error
     log('chat route refused', route.model.id, `(${error.status}) — trying the Images API`)
     return callImagesApi(making, route, input).catch(second => Promise.reject(realReason(error, second)))
   }

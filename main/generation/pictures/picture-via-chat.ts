@@ -6,7 +6,7 @@ import type { MediaRoute } from '../../../shared/media/media-route'
 import { modelFacts } from '../../../shared/models/model-facts'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { picturePart } from '../../chat'
-import { newStepResult, streamChatCompletion } from '../../models'
+import { assertAnswered, failureInAnswer, newStepResult, streamChatCompletion } from '../../models'
 import type { GenInput, MediaTask } from '../services'
 import { type PictureAttempt, promptWithRatio } from './images-api'
 
@@ -21,7 +21,7 @@ export async function pictureViaChat(
   const messages: ProviderMessage[] = [{ role: 'user', content: images.length > 0 ? parts : text }]
   const result = newStepResult()
   let answer = ''
-  await streamChatCompletion({
+  const answering = streamChatCompletion({
     request: requestOf(route, messages),
     messages,
     tools: [],
@@ -37,8 +37,12 @@ export async function pictureViaChat(
     onConnected() {},
     onOutput() {},
   })
+  const failure = await answering.then(() => assertAnswered(result)).catch((error: unknown) => error)
+  const srcs = markdownMediaSources(answer).filter(isServicePicture)
+  // A picture that has come is paid for, however its answer ends.
+  if (failure && srcs.length === 0) throw result.emitted ? failureInAnswer(failure) : failure
   return {
-    srcs: markdownMediaSources(answer).filter(isServicePicture),
+    srcs,
     usage: result.usage ?? null,
     said: answer.replace(mediaLinkPattern, '').trim(),
   }

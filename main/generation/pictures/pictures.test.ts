@@ -121,9 +121,14 @@ test.each<[string, Partial<ModelEntry>]>([
   },
 )
 
-test('a picture that may be paid for by chat is not ordered again by the Images API', async () => {
-  const making = await startGenerating({ models: [{ id: 'flux-1' }], answer: () => '#error gateway' })
-  expect((await making.call('generate_image', { prompt: 'A lake' })).text).toContain('照常计费')
+test.each([
+  ['#error gateway', '照常计费'],
+  ['#say Drawing… #finish network_error', '照常计费'],
+  ['#say Drawing… #error unnamed', '照常计费'],
+  ['#say Drawing… #finish content_filter', '内容安全审核'],
+])('a picture that may be paid for by chat is not ordered again by the Images API: %s', async (answer, told) => {
+  const making = await startGenerating({ models: [{ id: 'flux-1' }], answer: () => answer })
+  expect((await making.call('generate_image', { prompt: 'A lake' })).text).toContain(told)
   expect(making.jobs).toEqual([])
 })
 
