@@ -107,6 +107,20 @@ test('what waits to be written is written when the page goes', async () => {
   expect(practice.main.callsOf('setSettings').at(-1)).toMatchObject([{ userName: 'Mia' }])
 })
 
+test('of two files with the same name each has one of its own, by which the model reads on in the right one', async () => {
+  const page = await loadPage()
+  const file = (name: string) => ({ id: '', kind: 'file', name, mime: '', size: 1, file: 'f' }) as const
+  await page.sendMessage('Two theses', [file('main.pdf'), file('main.pdf')])
+  await pass()
+  for (const request of requests()) tell(request, text('Read.'), done)
+  await page.sendMessage('More', ['main.pdf', 'data.tar.gz', 'data.tar.gz', 'main (2).pdf'].map(file))
+  await pass()
+  expect(requests().at(-1)?.sent?.map(({ name }) => name)).toEqual([
+    ...['main.pdf', 'main (2).pdf', 'main (3).pdf'],
+    ...['data.tar.gz', 'data (2).tar.gz', 'main (2) (2).pdf'],
+  ])
+})
+
 test('a conversation deleted while it is answered stays deleted', async () => {
   const page = await loadPage()
   const { request, convId } = await ask(page, 'hi')

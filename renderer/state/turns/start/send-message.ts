@@ -1,5 +1,5 @@
 import { randomId } from '../../../../shared/basics/random-id'
-import { type Attachment, type Conversation, firstTitle } from '../../../../shared/chat/conversation'
+import { type Attachment, type Conversation, firstTitle, type Message } from '../../../../shared/chat/conversation'
 import type { GenParams } from '../../../../shared/chat/generation'
 import type { ModelRef } from '../../../../shared/models/providers'
 import { translate } from '../../../../shared/texts/translate'
@@ -46,9 +46,24 @@ export async function sendMessage(
     return false
   }
   const content = begun ?? { text, ...(ultracode && { ultracode }) }
-  const target = appendExchange(id, { ...content, attachments }, choice, saidBefore ? {} : { modelRef })
+  const named = withNamesOfTheirOwn(attachments, conversation.messages)
+  const target = appendExchange(id, { ...content, attachments: named }, choice, saidBefore ? {} : { modelRef })
   void startTurn(target, { ...options, ...(saidBefore && { choice }) })
   return true
+}
+
+/** The model reads on in a file by its name, and quotes it so: of two theses called "main.pdf" it would read the wrong one. */
+function withNamesOfTheirOwn(attachments: Attachment[], messages: Message[]): Attachment[] {
+  const sent = messages.flatMap(message => (message.role === 'user' ? (message.attachments ?? []) : []))
+  const taken = new Set(sent.map(({ name }) => name))
+  return attachments.map(attachment => {
+    if (attachment.kind !== 'file') return attachment // the others have numbers
+    const [, start, ending] = /^(.+?)((?:\.tar)?\.\w+)?$/s.exec(attachment.name) ?? []
+    let { name } = attachment
+    for (let number = 2; taken.has(name); number++) name = `${start} (${number})${ending ?? ''}`
+    taken.add(name)
+    return { ...attachment, name }
+  })
 }
 
 /** The draft becomes a conversation. It is written with its first message. */
