@@ -1,4 +1,5 @@
 import type { DeckRecord } from '../../shared/chat/chat'
+import { sentFolder } from '../../shared/chat/conversation'
 import { saidToMemory } from '../../shared/chat/part-for-memory'
 import { isPrivate } from '../../shared/chat/private-chat'
 import { modeOf } from '../../shared/tools/leave'
@@ -36,7 +37,8 @@ export function fileContextOf(program: Program, turn: Turn, call: ToolRun, slide
       see: bytes => bytesToPicturePart(bytes, platform.pictures),
       seeLong: bytes => longPictureParts(bytes, platform.pictures),
     }),
-    async fileOfChat(id) {
+    async fileOfChat(path) {
+      const id = path.startsWith(sentFolder) ? path.slice(sentFolder.length) : path
       const { pdfs = [], sent: all = [], files = [] } = turn.request
       const sent = turn.media.find(id) ?? pdfs.findLast(file => file.id === id) ?? lastNamed(pdfs, id)
       const named = lastNamed(all, id)

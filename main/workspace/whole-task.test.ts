@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { EarlierPart } from '../../shared/chat/chat'
-import { newAnswerMessage } from '../../shared/chat/conversation'
+import { newAnswerMessage, sentFolder } from '../../shared/chat/conversation'
 import type { ChatEvent } from '../../shared/chat/turn-events'
 import type { ApprovalMode } from '../../shared/settings/settings'
 import { settingsDefaults } from '../../shared/settings/settings'
@@ -421,6 +421,16 @@ test('without a folder, a model reads what was sent, once it has not all of it, 
   const { body } = chat.service.requests.at(-1) ?? {}
   expect(body).toMatchObject({ tools: [{ function: { name: 'read_file' } }] })
   expect(JSON.stringify(body)).toContain('the end')
+})
+
+test('what was sent is read on in the sent file, also where an open folder has one of that name', async () => {
+  const space = new Workspace({ 'main.txt': 'my own thesis' })
+  const chat = await chatIn(space)
+  const sent = [{ name: 'main.txt', src: await storeFile(chat.program, 'main.txt', Buffer.from("a friend's thesis")) }]
+  const read = (path: string) => `#call read_file ${JSON.stringify({ path })} #then`
+  await chat.ask(`${read('main.txt')} ${read(`${sentFolder}main.txt`)} #say Read.`, { folders: [space.root], sent })
+  const told = chat.service.toolResults()
+  expect(told).toEqual([expect.stringContaining('my own thesis'), expect.stringContaining("a friend's thesis")])
 })
 
 test.skipIf(lacks.shell)('what the chat has written is known, by whichever tool and however long ago', async () => {

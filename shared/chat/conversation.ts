@@ -423,6 +423,9 @@ export function attachmentUrl(file: string): string {
   return `zivel-file://att/${file}`
 }
 
+/** Before the name of what the user sent, where the model is to read it: an open folder may have another of that name. */
+export const sentFolder = 'sent/'
+
 const hour = 3_600_000
 
 /** What was written while the computer's clock ran ahead stands below today's chats: else it would stay above all for good. */

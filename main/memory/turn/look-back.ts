@@ -1,4 +1,5 @@
 import { oneLine, valueText } from '../../../shared/basics/values'
+import { sentFolder } from '../../../shared/chat/conversation'
 import { translate } from '../../../shared/texts/translate'
 import { functionTool, toolArgument } from '../../../shared/tools/tool-declaration'
 import { failedCall } from '../../../shared/tools/tool-failure'
@@ -16,7 +17,7 @@ const lookBackTool = (files: readonly string[]) =>
       'Search or read the earlier part of this very chat, word for word, with the text of its files. You no longer have it, at most a summary.',
       'Do so before you say what stands there, what the user wanted or that you do not know; never guess it, and do not ask the user to send it again.',
       files.length > 0 &&
-        `Files there, which read_file shows you again, pictures too: ${files.map(oneLine).join(', ')}`,
+        `Files there, which read_file shows you again, pictures too: ${files.map(name => `${sentFolder}${oneLine(name)}`).join(', ')}`,
     ]
       .filter(Boolean)
       .join(' '),

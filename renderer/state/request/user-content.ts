@@ -1,4 +1,4 @@
-import { type Attachment, attachmentUrl, type SentMessage } from '../../../shared/chat/conversation'
+import { type Attachment, attachmentUrl, type SentMessage, sentFolder } from '../../../shared/chat/conversation'
 import { videoFactsParts } from '../../../shared/media/video-facts-parts'
 import { textBlock } from '../../../shared/model-texts/text-block'
 import { largestWholeVideo } from '../../../shared/models/model-kinds'
@@ -39,12 +39,16 @@ function hasText({ kind, text }: Attachment): boolean {
 }
 
 function fileBlock({ name, text = '', truncated }: Attachment): string {
-  return textBlock('file', truncated ? `${text}\n${wayOn(text)}` : text, { name })
+  return textBlock('file', truncated ? `${text}\n${wayOn(text, name)}` : text, { name })
 }
 
 /** How to read on: `read_file` counts the lines alike, or more where empty ones were left out, and never fewer. */
-const wayOn = (text: string) =>
-  translate('[太长，这里只到第 {0} 行。用 read_file 接着读：path 写文件名，offset={0}]', text.split('\n').length)
+const wayOn = (text: string, name: string) =>
+  translate(
+    '[太长，这里只到第 {0} 行。用 read_file 接着读：path="{1}"，offset={0}]',
+    text.split('\n').length,
+    `${sentFolder}${name}`,
+  )
 
 /** A picture with marks goes along with its original, maybe among others, so the model has to be told which is which. */
 function markedEdit(text: string, attachments: Attachment[], pictures: Attachment[]): string {

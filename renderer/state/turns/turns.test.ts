@@ -115,7 +115,11 @@ test('of two files with the same name each has one of its own, by which the mode
   for (const request of requests()) tell(request, text('Read.'), done)
   await page.sendMessage('More', ['main.pdf', 'data.tar.gz', 'data.tar.gz', 'main (2).pdf'].map(file))
   await pass()
-  expect(requests().at(-1)?.sent?.map(({ name }) => name)).toEqual([
+  expect(
+    requests()
+      .at(-1)
+      ?.sent?.map(({ name }) => name),
+  ).toEqual([
     ...['main.pdf', 'main (2).pdf', 'main (3).pdf'],
     ...['data.tar.gz', 'data (2).tar.gz', 'main (2) (2).pdf'],
   ])
