@@ -49,6 +49,7 @@ export function setup(program: Program, { registry }: Pick<Agents, 'registry'>):
     runTask: run => tell(scheduleNews.onScheduleRun, run),
     onlyRunsCommands: convId => registry.onlyRunsCommands(convId),
   })
+  registry.otherCutOff.push(() => crons.takeCutOff())
   program.mediaOrders.countsIn = convId => tasks.plannerOf(convId)
   log(`schedule: ${tasks.list().length} task(s), ${crons.list().length} conversation schedule(s)`)
   work.add({ scheduled: () => tasks.waiting, wakeUps: () => crons.list().length, background: () => crons.loopCount })

@@ -47,6 +47,8 @@ export class AgentRegistry implements TaskRegistry {
   readonly stopped = new Signal<[convId: string]>()
   /** What such work will have to say, should it end with the program. */
   readonly otherLosses: ((convId: string, why: string) => AgentNote[])[] = []
+  /** Where such work has ended with the program before. */
+  readonly otherCutOff: (() => string[])[] = []
   private readonly conversations = new Map<string, ConversationAgents>()
   private readonly announcing = new Set<string>()
   private closing = false
@@ -289,7 +291,7 @@ export class AgentRegistry implements TaskRegistry {
       this.of(convId)
       this.keep(convId)
     }
-    return left
+    return [...left, ...this.otherCutOff.flatMap(of => of())]
   }
 
   /** How many tasks go on in the background of all conversations. */

@@ -47,6 +47,8 @@ export class CronStore {
   readonly file: ScheduleFile
   /** One-time reminders whose time came while the program was closed. They are kept until the user has been told. */
   missed: ConversationCron[]
+  /** The conversations of loops that have ended with the program before. */
+  private readonly cutOff: string[]
   private crons: ConversationCron[]
   private readonly due: DueRounds
   private readonly loops = new Map<string, RunningLoop>()
@@ -58,6 +60,7 @@ export class CronStore {
   ) {
     this.file = new ScheduleFile(path, { crons: [], due: [], loops: [], missed: [] })
     this.missed = this.file.entries('missed', cronIn)
+    this.cutOff = this.file.entries('loops', ({ convId }) => (typeof convId === 'string' ? convId : null))
     this.crons = this.file.entries('crons', record => afterRestart(record, hooks.now(), this.missed))
     this.due = new DueRounds(this.file.entries('due', record => dueAfterRestart(record, hooks)))
     this.save()
@@ -66,6 +69,11 @@ export class CronStore {
   forgetMissed(): void {
     this.missed = []
     this.save()
+  }
+
+  /** They are named once. */
+  takeCutOff(): string[] {
+    return this.cutOff.splice(0)
   }
 
   /** First those that wait for their conversation, in their order, then the earliest. Without a conversation, those of all. */

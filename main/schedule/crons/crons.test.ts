@@ -70,9 +70,13 @@ test('a new start makes nothing up, names missed reminders until they are told, 
     { id: 'x', convId: 'd', kind: 'place' },
     { ...s.crons.list()[0], convId: 'c', wsMode: 'careful' },
   ]
-  writeFileSync(s.crons.file.path, JSON.stringify({ crons: [...later, ...s.crons.list()], places: 1 }))
+  writeFileSync(
+    s.crons.file.path,
+    JSON.stringify({ crons: [...later, ...s.crons.list()], loops: [{ convId: 'c' }], places: 1 }),
+  )
   s.restart('2025-06-02 10:01')
   expect([s.fired, s.crons.loopOf('c')]).toEqual([[], null])
+  expect([s.crons.takeCutOff(), s.crons.takeCutOff()]).toEqual([['c'], []]) // the user hears of it once
   expect(s.crons.list().map(({ prompt }) => prompt)).toEqual(['look', '31 12 * * *'])
   expect(s.crons.list()[1]?.nextAt).toBe(at('2025-06-02 12:31'))
   s.restart('2025-06-02 10:02')
