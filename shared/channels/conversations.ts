@@ -29,6 +29,6 @@ export const conversationRequests = {
   deleteAttachment: ask<[storedName: string], void>('attach:delete'),
   /** Export and import answer the number of conversations, or null when the dialog was cancelled. */
   exportData: ask<[], number | null>('data:export'),
-  importData: ask<[], number | null>('data:import'),
+  importData: ask<[beingAnswered: string[]], number | null>('data:import'),
   statsSummary: ask<[], ConversationStats>('stats:summary'),
 }

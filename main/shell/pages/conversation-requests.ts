@@ -85,12 +85,12 @@ export function answerConversations(program: Program, trouble: SaveTrouble): voi
       })
       return path ? exportConversations(conversations, path) : null
     },
-    async importData() {
+    async importData(_from, beingAnswered) {
       const [path] = await platform.dialogs.openFiles(mainWindow(), {
         title: translate('导入对话'),
         filters: jsonFiles,
       })
-      return path ? conversations.importAll(exportedConversations(path)) : null
+      return path ? conversations.importAll(exportedConversations(path), beingAnswered) : null
     },
     statsSummary: () => conversations.summary(),
   })

@@ -151,7 +151,10 @@ export async function exportConversations(): Promise<number | null> {
 /** Brings in conversations from a file that the user picks. Answers how many came in; null when none was picked. */
 export async function importConversations(): Promise<number | null> {
   await flushConversationSaves()
-  const count = await ipcClient.importData()
+  const count = await ipcClient.importData(Object.keys(getStoreState().streaming)).catch(async error => {
+    await reloadConversations() // some may have come in before it failed
+    throw error
+  })
   if (count) await reloadConversations()
   return count
 }

@@ -347,6 +347,18 @@ test('a chat that is imported loses no picture with another that names the same,
   expect(existsSync(join(dir, 'attachments', fileOf('branch')))).toBe(true)
 })
 
+test('a chat that is being answered is not replaced: the page would save it without what came', async () => {
+  const { store } = open()
+  const begun = [newSentMessage({ text: 'Work' }), newAnswerMessage('m', 'p')]
+  store.saveConversation(conversation('chat', { messages: begun }))
+  const further = conversation('chat', { updatedAt: 2, messages: [...begun, newSentMessage({ text: 'Go on' })] })
+  const came = [await store.importAll([further], ['chat']), await store.importAll([further], ['chat'])]
+  expect([came, titles(store)]).toEqual([
+    [1, 0],
+    ['chat（分支）', 'chat'],
+  ])
+})
+
 test('a branch that was made elsewhere keeps its pictures when it comes again, also after its origin is deleted', async () => {
   const { store, attachments } = open()
   const file = await attachments.saveAttachment('a.png', new Uint8Array(4))

@@ -183,32 +183,37 @@ export class ConversationStore {
 
   /**
    * Takes over conversations of an export. One that is here already is replaced only by a later state of it. Where it has
-   * been cut or gone another way since, or its file is damaged, it stays, and the other comes beside it. Answers how many
-   * came in.
+   * been cut or gone another way since, is being answered, or its file is damaged, it stays, and the other comes beside it.
+   * Answers how many came in.
    */
-  async importAll(conversations: Iterable<unknown> | AsyncIterable<unknown>): Promise<number> {
+  async importAll(
+    conversations: Iterable<unknown> | AsyncIterable<unknown>,
+    beingAnswered: string[] = [],
+  ): Promise<number> {
     let count = 0
     for await (const one of conversations) {
       const id = isRecord(one) && meaningful.includes(asText(one.id)) && { id: randomId() }
       const conversation = conversationIn(id ? { ...one, ...id } : one)
-      if (conversation && (await this.importOne(onlyShown(conversation)))) count++
+      if (!conversation) continue
+      const stays = beingAnswered.includes(conversation.id)
+      if (await this.importOne(onlyShown(conversation), { stays })) count++
     }
     this.index.flush()
     return count
   }
 
   /** False when all of it is here already. */
-  private async importOne(imported: Conversation, isApart = false): Promise<boolean> {
+  private async importOne(imported: Conversation, { isApart = false, stays = false }): Promise<boolean> {
     // Of a damaged one nothing is known: whatever comes differs from it.
     const unknown = { ...imported, messages: [], updatedAt: Number.POSITIVE_INFINITY }
     const here = this.getConversation(imported.id) ?? (this.damagedFile(imported.id) ? unknown : undefined)
     // The user may have made it incognito here only since it went to the other computer.
     const conversation = here?.noMemory ? { ...imported, noMemory: true as const } : imported
-    if (here && !isLaterState(conversation, here)) {
+    if (here && (stays || !isLaterState(conversation, here))) {
       const idsBeside = missingIn(here, conversation).map(said => shortDigest(`${conversation.id} ${said}`, 20))
       // Under one of them lies what an earlier import has left, also if more was cut since.
       const id = idsBeside.find(one => this.getConversation(one)) ?? idsBeside[0]
-      return id !== undefined && this.importOne({ ...conversation, id }, true)
+      return id !== undefined && this.importOne({ ...conversation, id }, { isApart: true })
     }
     this.deleted.delete(conversation.id)
     const withOwnFiles = isApart ? besideItsOrigin : withoutSharedFiles
