@@ -30,6 +30,13 @@ test.each(['goTo', 'restart'] as const)('missed days are made up once, for the l
   expect(s.runs).toMatchObject([{ due: at('2025-06-05 09:00'), catchUp: true }])
 })
 
+test.each(['goTo', 'restart'] as const)('a time missed more than a week ago is told, once (%s)', how => {
+  const s = withTask({ kind: 'cron', cron: '0 9 3 * *' })
+  s[how]('2025-06-12 08:00')
+  s.restart('2025-06-12 09:00')
+  expect([s.runs, s.history()]).toEqual([[], ['错过的时间超过一周']])
+})
+
 test.each(['goTo', 'restart'] as const)('a clock that was a year ahead costs no later run (%s)', how => {
   const s = withTask()
   s.goTo('2026-06-02 12:00')

@@ -172,7 +172,7 @@ export class ScheduledTaskStore implements TaskConsents {
       // It ran while the clock was ahead: the times until then are still to come.
       if (task.lastDue !== undefined && task.lastDue > now + clockSetBackMs) Object.assign(task, doneUpTo(now))
       const sameClock = Math.min(now, Date.parse(`${task.lastClock}`) || 0)
-      this.plan(task, Math.max(task.lastDue ?? task.createdAt, sameClock, now - catchUpHorizonMs))
+      this.plan(task, Math.max(task.lastDue ?? task.createdAt, sameClock))
     }
   }
 
@@ -192,6 +192,7 @@ export class ScheduledTaskStore implements TaskConsents {
     const due = catchUp ? lastMissed(task, planned, now) : planned
     if (now - due <= catchUpHorizonMs) return this.startRun(task, { due, catchUp })
     note(task, { at: now, due, status: 'skipped', why: translate('错过的时间超过一周') })
+    Object.assign(task, doneUpTo(now)) // else the next start would tell of it again
     return true
   }
 
