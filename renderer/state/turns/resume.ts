@@ -23,7 +23,7 @@ const dayMs = 24 * 60 * 60 * 1000
 
 /** After a start: goes on by itself with what was cut off lately, and offers the rest on its card. */
 export async function resumeInterruptedTasks(): Promise<void> {
-  const tasks = await ipcClient.tasksResumable().catch(() => [])
+  const tasks = (await ipcClient.tasksResumable().catch(() => [])).map(withoutSentOn)
   setStoreState(({ resumable }) => ({
     resumable: { ...resumable, ...Object.fromEntries(tasks.map(task => [task.target.variantId, task])) },
   }))
@@ -32,6 +32,12 @@ export async function resumeInterruptedTasks(): Promise<void> {
     const title = getStoreState().cache[target.convId]?.title ?? ''
     showToast(translate('接着上次没做完的任务：{0}', title))
   }
+}
+
+/** What was said into an answer that has ended for this page was sent on then, or given back: it must not come again. */
+function withoutSentOn(task: ResumableTask): ResumableTask {
+  const answer = variantAt(task.target)
+  return answer && !answer.interrupted ? without(task, 'unread') : task
 }
 
 /**

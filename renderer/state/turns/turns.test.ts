@@ -183,9 +183,14 @@ test('an answer that ended during a reload is followed by what the user had stil
   const { requestId, target } = request
   const unread = [{ id: 's', text: 'in blue' }]
   practice.live = [{ requestId, target, events: [text('Hello.'), done], seq: 2, ended: true, unread }]
-  await loadPage()
+  const task = { requestId, target, step: 0, updatedAt: 0, ask: '', resumed: 0, unread: 'in blue' }
+  practice.whileReading = () => (practice.main.answers.tasksResumable = () => [task]) // until the end is written
+  const page = await loadPage()
   await pass()
   expect(stored(convId)).toEqual(['hi', 'done: Hello.', 'in blue', 'streaming: '])
+  tell(requests().at(-1) as ChatRequest, done)
+  await page.sendMessage('and round', [], convId)
+  expect(page.getStoreState().composerFill).toBeNull() // it has been sent
   await loadPage() // the log is still there
   await pass()
   expect(stored(convId)?.filter(message => message === 'in blue')).toHaveLength(1)
