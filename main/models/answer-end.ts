@@ -36,6 +36,8 @@ const ends: Record<string, AnswerEnd> = {
   error: 'broken',
   incomplete: 'broken',
   insufficient_system_resource: 'broken',
+  malformed_function_call: 'broken',
+  'function_call_filter: malformed_function_call': 'broken',
   refusal: 'withdrawn',
   content_filter: 'withdrawn',
   sensitive: 'withdrawn',

@@ -241,6 +241,13 @@ test('the caller is told of a limit to steps or length, an error and an empty en
   ])
 })
 
+test('an agent that has looked around and ends without a word is asked for its report, and can be asked again', async () => {
+  const team = await startAgents({ folder: folderOf() })
+  const results = await team.results(agent('Mute', `${call('list_directory')} #then #finish stop`))
+  expect(results).toEqual([expect.stringMatching(/without a report\.\n\n.* send_message to /)])
+  expect(JSON.stringify(team.requestsOf('Mute').at(-1))).toContain('ended without a word')
+})
+
 test('who hears of an error knows what was done before it, and the agent goes on from there', async () => {
   const team = await startAgents({ folder: folderOf({ 'b.txt': '' }) })
   const script = `${write('a.txt')} ${call('read_file', { path: 'b.txt' })} ${call('delete_file', { path: 'none' })}`

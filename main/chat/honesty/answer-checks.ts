@@ -103,13 +103,14 @@ const checkSilence: Check = (turn, { result }) => {
   const end = silentEnd(turn)
   if (!end || sent.forSilence || endOf(result) === 'length' || !turn.mayGoOn) return end
   sent.forSilence = true
-  turn.sendBack('[Tavrin: you have ended without a word. Answer the user now, from what you have found.]')
+  turn.sendBack('[Tavrin: you have ended without a word. Answer now, from what you have found.]')
   return 'next'
 }
 
-/** Null when there is something to read, or the work of a tool to see. */
-export function silentEnd({ sub, hasSpoken, calledTools }: RunningTurn): TurnEnd | null {
-  if (sub || hasSpoken || ![...calledTools].every(onlyLooks)) return null
+/** Null when there is something to read, or the work of a tool to see. Where the last one has failed, there is none. */
+export function silentEnd({ sub, hasSpoken, calledTools, failedOffers, wasDenied }: RunningTurn): TurnEnd | null {
+  const hasWorked = ![...calledTools].every(onlyLooks) && (failedOffers.size === 0 || wasDenied)
+  if (hasSpoken || hasWorked || sub?.agent.teammate) return null
   const message = translate('模型没有给出回答。可以重试一次，或者换一个模型。')
   return { type: 'error', kind: 'empty', message, detail: '' }
 }

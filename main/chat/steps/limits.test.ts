@@ -43,10 +43,11 @@ test.each(['browser', 'computer'])(
   },
 )
 
-test('a turn that has only looked around and tells nothing is not done', async () => {
+test('a turn that has only looked around, or failed at its work, and tells nothing is not done', async () => {
   const search = '#call web_search {}'
+  const fails = () => ({ ok: false, text: 'Error: it has changed.', meta: { kind: 'other' } })
   const chat = await startChat({
-    families: [familyOf({ web_search: null, search_chats: null, write_file: null })],
+    families: [familyOf({ web_search: null, search_chats: null, write_file: null, delete_file: fails })],
     answer: (asked, { messages }) =>
       `${search} #then ${asked === 'late' && String(messages.at(-1)?.content).includes('without a word') ? '#say Found.' : '#finish stop'}`,
   })
@@ -57,6 +58,8 @@ test('a turn that has only looked around and tells nothing is not done', async (
   const looks = '#call more_tools {} #call search_chats {} #then #finish stop'
   expect((await chat.ask(looks)).at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
   expect((await chat.ask(`${search} #call write_file {} #then #finish stop`)).at(-1)?.type).toBe('done')
+  const failed = await chat.ask('#say I write it. #call delete_file {} #then #finish stop')
+  expect(failed.at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
   const last = await chat.ask(`${search} #then ${search}`, { power: { ...power, steps: 1 } })
   expect(last.at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
 })

@@ -475,8 +475,10 @@ test('half an answer is a failed request. Where nobody reads along it is taken b
   const half = '#say Half a #finish network_error'
   expect((await chat.ask(half)).at(-1)).toMatchObject({ type: 'error', kind: 'server' })
   expect(chat.service.requests).toHaveLength(1)
+  const unwritten = await chat.ask('#say I write it: #finish function_call_filter: MALFORMED_FUNCTION_CALL')
+  expect(unwritten.at(-1)).toMatchObject({ type: 'error', kind: 'server' })
   const events = await chat.ask(half, { taskId: 'briefing' })
-  expect([events.at(-1)?.type, chat.service.requests.length]).toEqual(['error', 1 + 4])
+  expect([events.at(-1)?.type, chat.service.requests.length]).toEqual(['error', 2 + 4])
   for (const trouble of ['gateway', 'server', 'unnamed']) {
     const mended = await chat.ask(`#say Ha #error ${trouble} 1 #say ha.`, { taskId: 'briefing' })
     expect([textIn(mended), mended.at(-1)?.type]).toEqual(['Haha.', 'done'])
