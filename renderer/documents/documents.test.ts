@@ -666,6 +666,14 @@ test('the text of a PDF tells which numbers are printed on its pages', async () 
   expect(text.match(/^---.*/gm)).toEqual(['--- 第 1 页（印着 i） ---', '--- 第 2 页 ---', '--- 第 3 页（印着 1） ---'])
 })
 
+test('a page that is only a picture says so: behind a cover sheet, a scanned paper is not empty', async () => {
+  const scan = 'q 200 0 0 200 60 400 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \x00 EI Q'
+  const cover = 'BT /F1 11 Tf 60 760 Td (Harbour Library) Tj ET'
+  expect(await extractText('a.pdf', new Uint8Array(pdfOfDrawings([cover, scan])))).toBe(
+    '--- 第 1 页 ---\nHarbour Library\n\n--- 第 2 页 ---\n[这一页没有文字：是空白页，或者是扫描的图片]',
+  )
+})
+
 test('of a long PDF the beginning attaches, and a tool reads it to its end', async () => {
   fakeBridge({ saveAttachment: () => 'stored' })
   const full = `\n${'x'.repeat(90)}`.repeat(50)

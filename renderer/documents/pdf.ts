@@ -79,11 +79,12 @@ export async function pdfText(
     }
     if (!texts.some(Boolean)) throw new Error(translate('这个 PDF 没有可提取的文字（可能是扫描件）'))
     const labels = await pageLabels(pdf)
-    const marked = texts.map((page, i) =>
-      labels?.[i] && labels[i] !== `${i + 1}`
-        ? translate('--- 第 {0} 页（印着 {1}） ---\n{2}', i + 1, labels[i], page)
-        : translate('--- 第 {0} 页 ---\n{1}', i + 1, page),
-    )
+    const marked = texts.map((page, i) => {
+      const words = page || translate('[这一页没有文字：是空白页，或者是扫描的图片]') // behind a library's cover sheet all are
+      return labels?.[i] && labels[i] !== `${i + 1}`
+        ? translate('--- 第 {0} 页（印着 {1}） ---\n{2}', i + 1, labels[i], words)
+        : translate('--- 第 {0} 页 ---\n{1}', i + 1, words)
+    })
     const text = marked.join('\n\n')
     return {
       text: fields.some(({ isLocked }) => !isLocked) ? `${formHint}\n${text}` : text,
