@@ -19,6 +19,8 @@ interface Options {
   media?: Partial<MediaGenSettings>
   /** The script of a model that is asked in plain words. */
   answer?(asked: string): string
+  /** Of an earlier run. */
+  dataDir?: string
 }
 
 export const patience = { interval: 10 }
@@ -30,6 +32,7 @@ export async function startGenerating({
   media,
   answer,
   address,
+  dataDir,
 }: Options = {}) {
   const pauses: number[] = []
   const pause = (ms: number, signal: AbortSignal) => {
@@ -39,6 +42,7 @@ export async function startGenerating({
   const chat = await startChat({
     answer,
     address,
+    dataDir,
     setUp(program) {
       const workshop = setup(program, pause)
       return { families: [generationTools(workshop)], generation: directGeneration(workshop) }

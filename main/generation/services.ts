@@ -4,6 +4,7 @@ import type { MediaSink, Program } from '../shell'
 import type { BackgroundGenJobs } from './jobs/background-jobs'
 import type { JobSlots } from './jobs/job-slots'
 import type { RecentInputs } from './jobs/recent-inputs'
+import type { OwedPictures } from './pictures/owed-pictures'
 
 export type { GenInput } from '../chat'
 
@@ -12,6 +13,7 @@ export interface Workshop extends Pick<Program, 'platform' | 'settings' | 'attac
   slots: JobSlots
   background: BackgroundGenJobs
   recent: RecentInputs
+  owed: OwedPictures
   /** Every wait between two requests. Rejects when the signal is aborted. */
   pause(ms: number, signal: AbortSignal): Promise<void>
 }

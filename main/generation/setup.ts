@@ -6,6 +6,7 @@ import { answerRequests, type Program, tellPages } from '../shell'
 import { BackgroundGenJobs } from './jobs/background-jobs'
 import { JobSlots } from './jobs/job-slots'
 import { RecentInputs } from './jobs/recent-inputs'
+import { OwedPictures } from './pictures/owed-pictures'
 import type { Workshop } from './services'
 
 /** Goes on with the jobs that an earlier run has left at their services. */
@@ -30,6 +31,7 @@ export function setup(
     pause,
     slots: new JobSlots(),
     recent: new RecentInputs(),
+    owed: new OwedPictures(join(program.dataDir, 'owed-pictures.json')),
   }
   background.start(async (ticket, slot) =>
     (await import('./videos/follow-ticket')).followTicket(workshop, { ticket }, slot),
@@ -49,7 +51,10 @@ export function setup(
     },
   })
   program.work.add({ running: () => background.pending() })
-  program.conversations.onDelete(id => background.dropConv(id))
+  program.conversations.onDelete(id => {
+    background.dropConv(id)
+    workshop.owed.dropConv(id)
+  })
   platform.app.on('quitting', () => background.flush())
   return workshop
 }

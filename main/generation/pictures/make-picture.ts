@@ -82,37 +82,30 @@ export async function fetchOrOrder(
   return (await fetchEarlier(making, order)) ?? (await orderPicture(making, order, way))
 }
 
-/** The addresses of such pictures, by `keyOf`. */
-const owed = new Map<string, string[]>()
-
-function keyOf({ route: { provider, model }, input, convId }: PictureOrder): string {
-  const { prompt, params, images, mask } = input
-  return JSON.stringify([convId, provider.id, model.id, prompt, params, [...images, mask].map(file => file?.address)])
-}
-
 async function orderPicture(making: MediaTask, order: PictureOrder, way: Way): Promise<PictureAttempt> {
   const { route, input, taskId, isForgotten } = order
   try {
     return await withNewsOfMaker(route, making.workshop, way(making, route, input, taskId))
   } catch (error) {
-    if (error instanceof ResultUnreached && (isForgotten || !taskIdOf(error))) return { srcs: [error.url], usage: null }
-    const key = keyOf(order)
-    if (error instanceof ResultRefused && !taskIdOf(error)) owed.set(key, [...(owed.get(key) ?? []), error.url])
+    const isKept = taskIdOf(error) !== undefined && !isForgotten
+    if (isKept || !(error instanceof ResultRefused)) throw error
+    if (error instanceof ResultUnreached) return { srcs: [error.url], usage: null }
+    making.workshop.owed.add(order, error.url)
     throw error
   }
 }
 
 /** Null: none is owed, or there is none any more. */
 async function fetchEarlier(making: MediaTask, order: PictureOrder): Promise<PictureAttempt | null> {
-  const urls = owed.get(keyOf(order))
-  const url = urls?.shift()
+  const { owed } = making.workshop
+  const url = owed.take(order)
   if (!url) return null
   try {
     const maker = makerOf(order.route.provider)
     return { srcs: [await fetchResult(making, maker, 'image', url).catch(addressIn)], usage: null }
   } catch (error) {
     if (error instanceof ResultGone) return null
-    urls?.push(url)
+    owed.add(order, url)
     throw error
   }
 }

@@ -7,7 +7,8 @@ import type { MediaItem } from '../../../shared/media/media-item'
 import type { ModelEntry } from '../../../shared/models/providers'
 import type { MediaGenSettings } from '../../../shared/settings/settings'
 import { practicePicture } from '../../../tests/services/media-files'
-import { textIn } from '../../chat/engine.fixture'
+import { folderOf } from '../../agents/agents.fixture'
+import { type Chat, textIn } from '../../chat/engine.fixture'
 import { lookingPower, patience, picturePart, startGenerating } from '../generation.fixture'
 
 const drawn = `#say Here. ![](data:image/png;base64,${(await practicePicture(1)).toString('base64')})`
@@ -104,19 +105,25 @@ test('a picture model as the chat model says why it refuses, though its answer m
   expect(events.at(-1)).toMatchObject({ type: 'error', message: expect.stringContaining('in arrears') })
 })
 
+const tasks = { url: 'videos', id: 'id', pollUrl: 'videos/{{id}}', status: 'status', result: 'video_url' }
+
 test.each<[string, Partial<ModelEntry>]>([
   ['by its interface', { api: 'openai' }],
   ['by a template', { api: 'custom', template: { ...template, result: 'data[0].url' } }],
+  ['by a template for tasks', { api: 'custom', template: { ...template, ...tasks } }],
 ])(
-  'a picture of the chat model asked %s keeps its address where that fails for now, and is fetched by another try where that refuses',
+  'a picture of the chat model asked %s keeps its address where that fails for now, and is fetched by another try where that refuses, also after a restart',
   async (_, model) => {
-    const making = await startGenerating({ models: [{ id: 'gpt-image-2', ...model }] })
-    const ask = (prompt: string) => making.ask(prompt, { model: 'gpt-image-2', providerId: 'practice0001' })
-    expect(textIn(await ask('!byurl !no503'))).toMatch(/^\s*!\[图片\]\(http:.*\/files\/task-1\.mp4\)\s*$/)
+    const dataDir = folderOf()
+    const start = () => startGenerating({ models: [{ id: 'gpt-image-2', ...model }], dataDir })
+    const ask = ({ ask }: Chat, prompt: string) => ask(prompt, { model: 'gpt-image-2', providerId: 'practice0001' })
+    const before = await start()
+    expect(textIn(await ask(before, '!byurl !no503'))).toMatch(/^\s*!\[图片\]\(http:.*\/files\/task-1\.mp4\)\s*$/)
+    expect((await ask(before, '!byurl !no401')).at(-1)).toMatchObject({ type: 'error' })
 
-    expect((await ask('!byurl !no401')).at(-1)).toMatchObject({ type: 'error' })
-    for (const job of making.jobs) job.prompt = ''
-    expect(textIn(await ask('!byurl !no401'))).toMatch(/^\s*!\[图片\]\(zivel-file:.*\.png\)\s*$/)
+    const making = await start()
+    making.jobs.push(...before.jobs.map(job => ({ ...job, prompt: '' })))
+    expect(textIn(await ask(making, '!byurl !no401'))).toMatch(/^\s*!\[图片\]\(zivel-file:.*\)\s*$/)
     expect(making.jobs).toHaveLength(2)
   },
 )
