@@ -102,18 +102,26 @@ const leastTokens = 150
 /** Cuts the longest texts, all down to the same size, until the list takes `target` tokens. Null when none is long. */
 export function shortenLongTexts(messages: readonly ProviderMessage[], target: number): ProviderMessage[] | null {
   const excess = roughContextTokens(messages) - target
-  const sizes = messages.flatMap(message => (message.role === 'system' ? [] : textsOf(message).map(estimateTokens)))
+  const sizes = messages.flatMap(message =>
+    message.role === 'system' ? [] : textsOf(message).flatMap(filesIn).map(estimateTokens),
+  )
   const most = Math.max(leastTokens, commonSize(sizes, excess))
   if (!sizes.some(size => size > most)) return null
   return messages.map(message => {
     if (message.role === 'system') return message
-    const cut = (text: string) => shorten(text, most, message.role)
+    const cut = (text: string) =>
+      filesIn(text)
+        .map(file => shorten(file, most, message.role))
+        .join('')
     if (typeof message.content === 'string') return { ...message, content: cut(message.content) }
     if (!Array.isArray(message.content)) return message
     const content = message.content.map(part => (part.type === 'text' ? { ...part, text: cut(part.text) } : part))
     return { ...message, content } as ProviderMessage
   })
 }
+
+/** Of twenty papers in one message, each is to lose its part, not those in the middle all. */
+const filesIn = (text: string) => text.split(/(?<=\n<\/file(?:-\d+)?>\n\n)/)
 
 function textsOf({ content }: ProviderMessage): string[] {
   if (typeof content === 'string') return [content]

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ChatRequest } from '../../../shared/chat/chat'
 import { attachmentUrl } from '../../../shared/chat/conversation'
 import type { ChatEvent } from '../../../shared/chat/turn-events'
+import { textBlock } from '../../../shared/model-texts/text-block'
 import { type ContentPart, type ProviderMessage, textPart } from '../../../shared/models/provider-messages'
 import type { ChatBody } from '../../../tests/services/model'
 import { setup as setupLocal } from '../../local'
@@ -324,6 +325,20 @@ test('a conversation that is too long loses its beginning, in two steps at most'
   })
   expect(hopeless.at(-1)).toMatchObject({ type: 'error', kind: 'context' })
   expect(chat.service.requests).toHaveLength(5)
+})
+
+test('twenty papers that are too long together are read in part, each of them', async () => {
+  const chat = await startChat()
+  const numbers = Array.from({ length: 20 }, (_, i) => i + 1)
+  const papers = numbers.map(i =>
+    textBlock('file', `Abstract ${i}.\n${'The sea. '.repeat(400)}\nEnd ${i}.`, { name: 'a' }),
+  )
+  const content = [...papers, '#window 8000 #say Compared.'].join('\n\n')
+  const events = await chat.ask('', { messages: [{ role: 'user', content }] })
+  expect(textIn(events)).toBe('Compared.')
+  expect(noticesIn(events)).toEqual([expect.stringContaining('只给它看了一部分')])
+  const sent = JSON.stringify(chat.service.requests.at(-1)?.body.messages)
+  expect(numbers.filter(i => !sent.includes(`Abstract ${i}.`) || !sent.includes(`End ${i}.`))).toEqual([])
 })
 
 test.each([

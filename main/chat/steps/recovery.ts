@@ -148,22 +148,26 @@ const waysOut: WayOut[] = [
     return 'again'
   },
 
-  /** Down to the window at first. Then all that went before the task goes: no chat may be too long to go on with. */
+  /**
+   * Down to the window at first. Then all that went before the task goes: no chat may be too long to go on with. Nor may
+   * the task itself, such as twenty papers at once.
+   */
   function contextOverflow(turn, _, error) {
     const { overflows } = takenIn(turn)
     const before = overflows.filter(step => step === turn.step).length
     if (before > 1 || !isContextOverflow(error)) return null
     overflows.push(turn.step)
     const stated = learnWindow(turn, error)
-    const dropped = turn.dialogue.dropEarliest(before > 0 ? 1 : roomForMessages(turn, stated))
-    if (dropped === null) return null
+    const room = roomForMessages(turn, stated)
+    const dropped = turn.dialogue.dropEarliest(before > 0 ? 1 : room)
+    const isCut = roughContextTokens(turn.messages) > room && turn.dialogue.shortenTexts(room)
+    if (dropped === null && !isCut) return null
     const limit = stated ? `limit ${stated}` : 'limit not stated'
     log('context overflow:', turn.request.model, limit, '→ retrying with', dropped, 'earlier messages left out')
-    turn.notice(
-      dropped > 0
-        ? translate('内容超出了模型一次能读的长度，已折叠较早的工具结果、省去 {0} 条较早的消息后重试', dropped)
-        : translate('内容超出了模型一次能读的长度，已折叠较早的工具结果后重试'),
-    )
+    if (isCut) turn.notice(translate('内容超出了模型一次能读的长度：最长的文字和文件只给它看了一部分'))
+    if (dropped) {
+      turn.notice(translate('内容超出了模型一次能读的长度，已折叠较早的工具结果、省去 {0} 条较早的消息后重试', dropped))
+    } else if (!isCut) turn.notice(translate('内容超出了模型一次能读的长度，已折叠较早的工具结果后重试'))
     return 'again'
   },
 
