@@ -8,6 +8,7 @@ import { translate } from '../../../shared/texts/translate'
 import { newsOfBalance } from '../../account'
 import {
   answerIn,
+  assertAnswered,
   authHeaders,
   buildMultipart,
   HttpError,
@@ -88,6 +89,7 @@ export async function transcribeViaChat(net: Pick<Net, 'fetch'>, request: Servic
   const { baseURL } = provider
   const hearNews = newsOfBalance(baseURL)
   const response = await postCompletion(provider, body, { fetch: net.fetch, timeoutMs, signal })
-  const { text, usage } = answerIn(await response.text(), { baseURL, model }, hearNews)
-  return { text: stripThinkBlocks(text).trim(), usage }
+  const answer = answerIn(await response.text(), { baseURL, model }, hearNews)
+  assertAnswered(answer) // of half a transcript, nobody would miss the rest
+  return { text: stripThinkBlocks(answer.text).trim(), usage: answer.usage }
 }

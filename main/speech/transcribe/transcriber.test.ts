@@ -109,7 +109,10 @@ test('a recording that is too long for its service is heard in pieces, and each 
   expect(used.map(({ audioSec = 0 }) => audioSec).reduce((sum, one) => sum + one)).toBeCloseTo(70, 0)
 })
 
+const half = 'data: {"choices":[{"delta":{"content":"hel"},"finish_reason":"network_error"}]}\n\ndata: [DONE]'
+
 test.each<[Service, string, string]>([
+  [{ model: 'omni', remote: true, chat: half }, 'network_error', 'chat'],
   [{ model: 'ears', audio: [500, 'Failed to load model'] }, '「Mine · ears」加载不了', 'audio'],
   [{ model: 'ears:v2', audio: [404, "model 'ears:v2' not found"] }, '你下载的是不是「Ears:latest」', 'audio'],
   [{ model: 'whisper', audio: [400, 'model_not_found'] }, '没有「whisper」这个模型。检查一下', 'audio'],
