@@ -190,7 +190,8 @@ test('while a task runs, text is added to it and files have to wait', async () =
 test('texts from elsewhere join what is written, and take away only what they had put there', () => {
   const fill = { convId: 'a', atts: [] as Attachment[] }
   setStoreState(() => ({ currentId: 'a' }))
-  fillComposer({ ...fill, text: 'zero', replace: false }) // while the page was still being loaded
+  // While the page was still being loaded.
+  for (const convId of ['b', 'a']) fillComposer({ ...fill, convId, text: 'zero', replace: false })
   render(<Composer empty={false} />)
   expect(box().value).toBe('zero')
   const steps: [does: () => void, text: string][] = [
@@ -211,7 +212,7 @@ test('texts from elsewhere join what is written, and take away only what they ha
     [() => fireEvent.compositionStart(box()), 'four'],
     [() => fillComposer({ ...fill, text: 'five', replace: false }), 'four'],
     [() => fireEvent.compositionEnd(box()), 'four\nfive'],
-    [() => setStoreState(() => ({ currentId: 'b' })), 'for b'],
+    [() => setStoreState(() => ({ currentId: 'b' })), 'zero\nfor b'],
   ]
   for (const [does, text] of steps) {
     act(does)

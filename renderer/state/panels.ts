@@ -125,8 +125,8 @@ export function askConfirm(question: ConfirmQuestion): Promise<boolean> {
   })
 }
 
-export function fillComposer(composerFill: ComposerFill): void {
-  setStoreState(() => ({ composerFill }))
+export function fillComposer(fill: ComposerFill): void {
+  setStoreState(({ composerFills }) => ({ composerFills: [...composerFills, fill] }))
 }
 
 /** Puts a message back into the composer, to be changed and sent again. */

@@ -60,7 +60,8 @@ export interface RendererState {
   draftPower: PowerMode | null
   draftResearch: boolean
   draftUltracode: boolean
-  composerFill: ComposerFill | null
+  /** They wait for the message box to take them. */
+  composerFills: readonly ComposerFill[]
 
   agentsLive: By<AgentsState['list']>
   teamTasks: By<TeamTask[]>
@@ -116,7 +117,7 @@ export interface RendererState {
   toasts: Toast[]
 }
 
-/** Content for the composer from elsewhere. It takes each record once. */
+/** Content for the composer from elsewhere. */
 export interface ComposerFill {
   convId: string
   text: string
@@ -215,7 +216,7 @@ export function initialState(): RendererState {
     draftPower: null,
     draftResearch: false,
     draftUltracode: false,
-    composerFill: null,
+    composerFills: [],
     agentsLive: {},
     teamTasks: {},
     workflows: {},

@@ -6,6 +6,7 @@ import {
   composerTextBus,
   dropAttachments,
   getStoreState,
+  setStoreState,
   subscribeStore,
 } from '../../state'
 import { appended, changeDraft, draftKeyOf, draftOf, putMessageBack } from '../drafts'
@@ -43,26 +44,17 @@ function addText({ current: field }: Field, text?: string): void {
   focusText(field)
 }
 
-/** The fill that was taken last. One may have come before there was a message box. */
-let seen: ComposerFill | null = null
-
-/** Fills go to their conversation's draft at once, shown or not: the state holds only the newest one. */
+/** Fills go to their conversation's draft, shown or not. Some may have come before there was a message box. */
 function followFills(field: Field): () => void {
   let composing = false
-  const waiting: ComposerFill[] = []
-
   const takeWaiting = () => {
-    for (const fill of waiting.splice(0)) takeFill(fill, field)
+    const { composerFills } = getStoreState()
+    if (composing || composerFills.length === 0) return
+    setStoreState(() => ({ composerFills: [] }))
+    for (const fill of composerFills) takeFill(fill, field)
   }
-  const look = () => {
-    const { composerFill } = getStoreState()
-    if (!composerFill || composerFill === seen) return
-    seen = composerFill
-    waiting.push(composerFill)
-    if (!composing) takeWaiting()
-  }
-  look()
-  const endSubscription = subscribeStore(look)
+  takeWaiting()
+  const endSubscription = subscribeStore(takeWaiting)
   // A text that changes under an input method would end its word half written.
   const listening = new AbortController()
   const { signal } = listening

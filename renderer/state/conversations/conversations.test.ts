@@ -331,7 +331,11 @@ test('a rewind takes back files and messages, and can itself be taken back', asy
   expect(await page.rewindTo(id, idOf(conversation, 2), 'both')).toBe(true)
   expect(pathsPutBack()).toEqual([['/2.ts', '/3.ts']])
   expect(questions(id)).toEqual(['q1'])
-  expect(page.getStoreState().composerFill).toMatchObject({ text: 'q2', atts: [{ file: '2.png' }], replace: true })
+  expect(page.getStoreState().composerFills.at(-1)).toMatchObject({
+    text: 'q2',
+    atts: [{ file: '2.png' }],
+    replace: true,
+  })
 
   // Where the user has worked since, a No leaves all as it is, and it can be tried again.
   isPutBack({}, ['/2.ts'])
@@ -344,7 +348,7 @@ test('a rewind takes back files and messages, and can itself be taken back', asy
   }
   expect(callsOfPutBack().slice(1)).toEqual([[opposite, { agreed: ['/2.ts'] }]])
   expect(opened(page).messages).toEqual(conversation.messages)
-  expect(page.getStoreState().composerFill).toMatchObject({ text: '', replace: true })
+  expect(page.getStoreState().composerFills.at(-1)).toMatchObject({ text: '', replace: true })
   expect(deletedFiles()).toEqual([])
 
   isPutBack({ skipped: [{ path: '/3.ts', why: 'gone' }] })
@@ -638,7 +642,7 @@ test('a fold replaces messages in what is sent, and gives the first one back to 
   expect(await page.foldMessages(conversation.id, idOf(conversation, 2), 'the numbers')).toBe(true)
   expect(summarised()[0]).toMatch(/q2[\s\S]*a3[\s\S]*keep this in particular: the numbers$/)
   expect(opened(page)).toMatchObject({ messages: { length: 6 }, folds: [{ count: 4, text: summaryText }] })
-  expect(page.getStoreState().composerFill?.text).toBe('q2')
+  expect(page.getStoreState().composerFills.at(-1)?.text).toBe('q2')
   await page.sendMessage('go on')
   await pass()
   const sent = JSON.stringify(requests().at(-1)?.messages)

@@ -190,7 +190,7 @@ test('an answer that ended during a reload is followed by what the user had stil
   expect(stored(convId)).toEqual(['hi', 'done: Hello.', 'in blue', 'streaming: '])
   tell(requests().at(-1) as ChatRequest, done)
   await page.sendMessage('and round', [], convId)
-  expect(page.getStoreState().composerFill).toBeNull() // it has been sent
+  expect(page.getStoreState().composerFills).toEqual([]) // it has been sent
   await loadPage() // the log is still there
   await pass()
   expect(stored(convId)?.filter(message => message === 'in blue')).toHaveLength(1)
@@ -207,7 +207,7 @@ test('what the user says while the page still looks whether an answer has ended 
   while (!page.getStoreState().streaming[convId]) await null
   expect(page.steerTask('in blue', convId)).toBe(true)
   await looked
-  expect(page.getStoreState()).toMatchObject({ streaming: {}, steerQueue: {}, composerFill: { text: 'in blue' } })
+  expect(page.getStoreState()).toMatchObject({ streaming: {}, steerQueue: {}, composerFills: [{ text: 'in blue' }] })
 })
 
 test('thinking, steps and agents have taken as long after a reload as they did', async () => {
@@ -341,7 +341,7 @@ test('what was said into a turn too late goes out next, or back when the turn fa
   page.steerTask('once more')
   const [, next] = requests()
   if (next) tell(next, { type: 'error', kind: 'network', message: 'offline', detail: '' })
-  expect(page.getStoreState().composerFill).toMatchObject({ convId, text: 'once more', replace: false })
+  expect(page.getStoreState().composerFills.at(-1)).toMatchObject({ convId, text: 'once more', replace: false })
   expect(page.getStoreState().steerQueue).toEqual({})
 })
 
@@ -363,7 +363,7 @@ test('what was to change a video that is made comes back: as an order of its own
   tell(request, done)
   await pass()
   expect(stored(convId)).toEqual(['a cat on a beach', 'done: '])
-  expect(page.getStoreState().composerFill).toMatchObject({ convId, text: 'at sunset' })
+  expect(page.getStoreState().composerFills.at(-1)).toMatchObject({ convId, text: 'at sunset' })
 })
 
 test('words that are taken back stand either in the message box or in the answer', async () => {
@@ -377,7 +377,7 @@ test('words that are taken back stand either in the message box or in the answer
       return false
     }
     await page.withdrawSteer(id)
-    return page.getStoreState().composerFill?.text
+    return page.getStoreState().composerFills.at(-1)?.text
   }
   expect(await withdraw('in red', id => tell(request, { type: 'steer', id, text: 'in red' }))).toBeUndefined()
   expect(await withdraw('in blue', () => tell(request, done))).toBe('in blue')
@@ -1007,10 +1007,10 @@ test('what was said into an answer that was cut off comes back when nobody goes 
   const page = await loadPage()
   practice.main.answers.tasksResumable = () => [{ ...task, unread: 'in blue' }]
   await (await import('./resume')).resumeInterruptedTasks()
-  expect(page.getStoreState().composerFill).toBeNull()
+  expect(page.getStoreState().composerFills).toEqual([])
   await page.openConversation(convId)
   await page.sendMessage('something else', [], convId)
-  expect(page.getStoreState().composerFill).toMatchObject({ convId, text: 'in blue', replace: false })
+  expect(page.getStoreState().composerFills.at(-1)).toMatchObject({ convId, text: 'in blue', replace: false })
 })
 
 test('a video made in the background finds its card, also in a conversation that is not open', async () => {
