@@ -23,7 +23,7 @@ const dayMs = 24 * 60 * 60 * 1000
 
 /** After a start: goes on by itself with what was cut off lately, and offers the rest on its card. */
 export async function resumeInterruptedTasks(): Promise<void> {
-  const tasks = (await ipcClient.tasksResumable().catch(() => [])).map(withoutSentOn)
+  const tasks = (await ipcClient.tasksResumable().catch(() => [])).filter(isLeft)
   setStoreState(({ resumable }) => ({
     resumable: { ...resumable, ...Object.fromEntries(tasks.map(task => [task.target.variantId, task])) },
   }))
@@ -34,10 +34,10 @@ export async function resumeInterruptedTasks(): Promise<void> {
   }
 }
 
-/** What was said into an answer that has ended for this page was sent on then, or given back: it must not come again. */
-function withoutSentOn(task: ResumableTask): ResumableTask {
-  const answer = variantAt(task.target)
-  return answer && !answer.interrupted ? without(task, 'unread') : task
+/** An answer that ended while this page was loaded leaves nothing but a failure: what was said into it has been sent on. */
+function isLeft({ target, left }: ResumableTask): boolean {
+  const answer = variantAt(target)
+  return !answer || answer.interrupted === true || left === 'failure'
 }
 
 /**
