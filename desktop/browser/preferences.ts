@@ -7,6 +7,7 @@ const preferences: Record<string, object | boolean> = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
+  history: { saving_disabled: true },
   // Where it draws the title bar, that is grey as the page below, not blue.
   browser: { enable_spellchecking: false, theme: { is_grayscale2: true } },
   // A page can ask for addresses to be fetched ahead, and no policy of the page holds for those requests.

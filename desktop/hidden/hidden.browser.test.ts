@@ -1,4 +1,4 @@
-import { readlinkSync } from 'node:fs'
+import { readdirSync, readFileSync, readlinkSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type Desktop, servePages, startDesktop } from '../headless.fixture'
 import type { HiddenOptions } from '../index'
 import { httpProxy, type TestProxy } from '../net/proxies.fixture'
+import type { BrowserHiddenPages } from './hidden'
 
 const site = createServer((q, r) => {
   if (q.url?.startsWith('/none')) return r.writeHead(204).end()
@@ -190,6 +191,21 @@ test('profiles keep apart what pages store, and forget it when told to', async (
   expect(await cookie(kept)).toBe('a=b')
   await desktop.platform.hidden.profile(kept).clear()
   expect(await cookie(kept)).toBe('')
+})
+
+test('nothing tells which pages were open once their browser has ended', async () => {
+  const profile = { name: 'browser', keep: true, proxy: 'system' } as const
+  const hidden = desktop.platform.hidden as BrowserHiddenPages
+  const page = await open({ profile })
+  await page.load(`${address}/find?q=clinic`)
+  page.destroy()
+  await hidden.profile(profile).clear()
+  await hidden.close()
+  const files = readdirSync(join(desktop.root, 'web2'), { recursive: true, withFileTypes: true })
+  const telling = files.filter(
+    file => file.isFile() && readFileSync(join(file.parentPath, file.name)).includes('clinic'),
+  )
+  expect(telling.map(({ name }) => name)).toEqual([])
 })
 
 test('a paused page stands still with its frames and workers, and goes on with what was typed, time and again', async () => {

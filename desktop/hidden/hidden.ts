@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { HiddenOptions, HiddenPages, Profile, ProfileOptions } from '../api'
 import { closeBrowser, type LaunchOptions, launchBrowser, type RunningBrowser } from '../browser/launch'
 import { turnAwayPopup } from '../browser/popups'
@@ -33,6 +34,9 @@ interface Manner {
 
 const usual: Manner = { idleFor: 5 * 60_000, switches: [] }
 const likeCamera: Manner = { idleFor: 0, switches: ['--disable-frame-rate-limit'], keepsNothing: true }
+
+/** What tells which pages were open. Nobody can see it or clear it, and it would outlive the chats that opened them. */
+const visited = ['Default/History', 'Default/Sessions']
 
 /**
  * Pages that nobody sees. A browser of their own draws them, as the hidden tabs of a visible one get no frames. It
@@ -133,11 +137,15 @@ export class BrowserHiddenPages implements HiddenPages {
       ...this.manner.switches,
     ]
     const browser = launchBrowser({ ...launch, headless: true, switches })
+    const left = this.manner.keepsNothing ? [''] : visited
+    browser.exited = browser.exited.finally(() =>
+      Promise.all(left.map(name => removeFolder(join(launch.profile, name)))),
+    )
     const { root } = browser.tools
     void root.ended.then(() => {
       relay.close()
       this.run = null
-      this.leaving = browser.exited.then(() => (this.manner.keepsNothing ? removeFolder(launch.profile) : undefined))
+      this.leaving = browser.exited
     })
     root.on('Browser.downloadWillBegin', ({ frameId, url, suggestedFilename }) => {
       const page = this.pages().find(entry => entry.holds(frameId))
