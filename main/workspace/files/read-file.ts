@@ -9,7 +9,7 @@ import { translate } from '../../../shared/texts/translate'
 import type { ToolResult } from '../../../shared/tools/tool'
 import { ToolInputError } from '../../../shared/tools/tool-failure'
 import type { FileChangeMeta } from '../../../shared/workspace'
-import { fileAt } from '../disk/file-at'
+import { fileAt, fileInside } from '../disk/file-at'
 import { readForModel } from '../disk/guarded-file'
 import { inOwnFolder } from '../disk/own-folder'
 import { statOf, versionOf } from '../disk/stat-of'
@@ -65,7 +65,7 @@ async function readInner(path: string, args: Record<string, unknown>, context: F
 
 async function readSent(args: Record<string, unknown>, context: FileToolContext): Promise<ToolResult | null> {
   const name = valueText(args.path)
-  const sent = await context.fileOfChat(name)
+  const sent = (await context.fileOfChat(name)) ?? (await fileInside(name, outer => context.fileOfChat(outer), context))
   if (!sent) return null
   const result = await readBytes(extname(name) ? name : `${name}.${sent.ext}`, sent.bytes, args, context)
   return { ...result, meta: { ...(result.meta as FileChangeMeta), sent: true } }

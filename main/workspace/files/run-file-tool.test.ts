@@ -613,6 +613,15 @@ test('a long text that the user sent can be read on, by its name', async () => {
   expect((await space.run('read_file', { path: 'b.log' })).ok).toBe(false)
 })
 
+test('the papers in an archive that the user sent are read each, keys there only with leave', async () => {
+  const space = new Workspace({ 'a.txt': 'here' })
+  const bytes = zipSync({ 'B/main.txt': strToU8('The sea was calm.'), '.env': strToU8('TOKEN=needle') })
+  space.context.fileOfChat = async id => (id === 'papers.zip' ? { bytes, ext: 'zip' } : null)
+  space.context.mode = 'ask'
+  expect((await space.run('read_file', { path: 'papers.zip/B/main.txt' })).text).toContain('The sea was calm.')
+  expect((await space.run('read_file', { path: 'papers.zip/.env' })).text).not.toContain('needle')
+})
+
 test('a name to copy means the file of the folder, unless that is the target; an id what the chat has', async () => {
   const space = new Workspace({ 'budget.txt': 'folder', d2: 'folder' })
   space.context.fileOfChat = async () => ({ bytes: strToU8('sent'), ext: 'txt' })
