@@ -247,7 +247,7 @@ export interface PageEvents {
   unresponsive: void
   bridgeFailed: Error
   console: { level: 'info' | 'warning' | 'error'; text: string; source: string; line: number }
-  /** Hidden pages only. The user has pressed something in the live picture. */
+  /** Hidden pages only. The user has pressed or written something in the live picture. */
   pressed: void
   downloadRefused: { name: string; address: string }
   /** Hidden pages only. It wants files from the user, who has pressed nothing. */

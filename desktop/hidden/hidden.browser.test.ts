@@ -304,6 +304,8 @@ test('a hidden page is shown in a window, where the user works in it', async () 
     }`,
       { gesture: true },
     )
+  const pressed = vi.fn()
+  page.on('pressed', pressed)
   await press(x, y)
   await window.page.run(`{
     const keys = document.querySelector('textarea')
@@ -313,6 +315,7 @@ test('a hidden page is shown in a window, where the user works in it', async () 
     keys.dispatchEvent(new CompositionEvent('compositionend', { data: '你' }))
   }`)
   await vi.waitFor(async () => expect(await page.run('field.value')).toBe('h@你'), 20_000)
+  expect(pressed).toHaveBeenCalledTimes(5)
   // Screen readers hear what has the focus in there.
   await page.run(`field.ariaLabel = 'Your name'`)
   await window.page.run(`document.querySelector('textarea').dispatchEvent(new KeyboardEvent('keyup', { key: 'End' }))`)

@@ -124,8 +124,9 @@ export class LivePicture {
   private async take(input: LiveInput, viewer: BrowserPage, session: Session): Promise<void> {
     const presses = input.kind === 'key' || (input.kind === 'mouse' && input.event.type === 'down')
     if (presses) this.pressed = { window: viewer.window, at: Date.now() }
-    // A key that has answered a dialog comes up in the page.
-    if (presses && !(input.kind === 'key' && input.direction === 'up')) this.page.emit('pressed')
+    // A key that has answered a dialog comes up in the page. What an input method writes comes without any key.
+    const acts = input.kind === 'mouse' ? presses : !(input.kind === 'key' && input.direction === 'up')
+    if (acts) this.page.emit('pressed')
     switch (input.kind) {
       case 'mouse': {
         const { width, height } = this.page.size

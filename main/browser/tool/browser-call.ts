@@ -49,8 +49,11 @@ export interface BrowserCall extends BrowserToolContext {
   show(facts: CardFacts): void
 }
 
-/** An action answers with the line that stands above the page in its new state. */
-export type Action = (call: BrowserCall) => Promise<string>
+/**
+ * An action answers with the line that stands above the page in its new state. Null: the user has begun to write, and
+ * nothing was done yet.
+ */
+export type Action = (call: BrowserCall) => Promise<string | null>
 
 /** Why an action was not done: `message` for the model, `summary` for the card. */
 export class ActionFailure extends Error {

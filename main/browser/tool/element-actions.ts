@@ -81,10 +81,7 @@ export const type: Action = async call => {
   if (form && (text || clears)) await fill(call, text.trim(), form)
   else {
     const written = await focusField(call, field)
-    if (!written || tab.userWrites) {
-      await tab.waitWhileUserWrites(signal)
-      return type(call) // from the start, as they may have moved the page
-    }
+    if (!written || tab.userWrites) return null
     // A line break in a box of one line would submit its form unasked.
     if (text) await write(call, written.tag === 'input' ? text.replace(/[\r\n]+/g, ' ') : text)
     // With nothing selected, the key would take away the last choice of a field that holds several.

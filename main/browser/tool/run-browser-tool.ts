@@ -111,6 +111,10 @@ async function act(call: BrowserCall, action: BrowserAction, meta: BrowserToolMe
   }
   signal.throwIfAborted() // the call may have waited for an answer to what the page had asked before
   const done = await actions[action](call)
+  if (done === null) {
+    await tab.waitWhileUserWrites(signal)
+    return act(call, action, meta) // from the start: they may have moved the page, or left it
+  }
   try {
     await assertOpen() // links and redirects lead anywhere
     const result = await browserPageResult(call, done, meta)

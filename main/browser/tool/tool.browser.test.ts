@@ -76,6 +76,13 @@ describe.concurrent('sending and paying', () => {
     expect(await tab.page.run('paid')).toBe(0)
   })
 
+  test('nor does dropping something into a bin', async () => {
+    const { act, approve } = await visit('<p draggable="true">Letter</p><h2>Delete</h2>')
+    approve.mockResolvedValue(false)
+    expect((await act('click', { ref: 1, to: 'Delete' })).denied).toBe(true)
+    expect(approve.mock.lastCall?.[0]).toMatchObject({ title: '在网页上点「Delete」' })
+  })
+
   test('what the user begins to write meanwhile stays in its field, and so does what the model writes', async () => {
     const { tab, act } = await visit('<input id="one"><input id="two">')
     const typed = act('type', { ref: 1, text: 'Model' })
@@ -85,13 +92,14 @@ describe.concurrent('sending and paying', () => {
     await tab.page.insertText('User')
     expect((await typed).ok).toBe(true)
     expect(await tab.page.run('[one.value, two.value]')).toEqual(['Model', 'User'])
-  })
 
-  test('nor does dropping something into a bin', async () => {
-    const { act, approve } = await visit('<p draggable="true">Letter</p><h2>Delete</h2>')
-    approve.mockResolvedValue(false)
-    expect((await act('click', { ref: 1, to: 'Delete' })).denied).toBe(true)
-    expect(approve.mock.lastCall?.[0]).toMatchObject({ title: '在网页上点「Delete」' })
+    const click = vi.spyOn(tab, 'clickAt').mockImplementationOnce(async place => {
+      await tab.clickAt(place)
+      ;(tab.page as unknown as { emit(name: 'pressed'): void }).emit('pressed')
+      await tab.page.load(new URL('/shop', tab.page.address).href)
+    })
+    expect((await act('type', { ref: 1, text: 'Model' })).text).toContain('no number of the page that is there now')
+    expect(click).toHaveBeenCalled()
   })
 
   test('nor does Enter beside a payment’s button, or a frame, of which leave to send is no leave to pay', async () => {
