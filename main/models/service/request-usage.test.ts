@@ -45,3 +45,7 @@ test.each<[string, object, [input: number, output: number, cached: number, reaso
 ])('%s', (_, sent, [input, output, cached, reasoning]) => {
   expect(normalizeUsage(sent)).toEqual({ input, output, cached, reasoning })
 })
+
+test('an answer that has cost nothing was not counted', () => {
+  expect(normalizeUsage(counts(0, 0, 0))).toBeNull()
+})

@@ -52,7 +52,8 @@ export function normalizeUsage(sent: unknown): RequestUsage | null {
   }
   const cache = usage.cached + cacheWrite
   const sound = count('prompt_tokens_details.audio_tokens') ?? 0
-  return withRestOf(total, usage, besideInput ? [sound] : [cache + sound, sound, cache])
+  const counted = withRestOf(total, usage, besideInput ? [sound] : [cache + sound, sound, cache])
+  return counted.input + counted.output > 0 ? counted : null // no answer costs nothing: it was not counted
 }
 
 /**
