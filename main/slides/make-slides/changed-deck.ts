@@ -3,7 +3,7 @@ import type { DeckRecord } from '../../../shared/chat/chat'
 import { textBlock } from '../../../shared/model-texts/text-block'
 import { translate } from '../../../shared/texts/translate'
 import { Refusal } from '../../../shared/tools/tool-failure'
-import { isChanged } from '../../shell'
+import { isChanged, statsOf } from '../../shell'
 import type { SlidesContext } from '../tool-context'
 
 /** Characters. */
@@ -34,12 +34,29 @@ export async function assertKnown(
   step: number,
   context: Sources & Pick<SlidesContext, 'decks'>,
 ): Promise<void> {
-  const deck = context.decks.find(one => one.id === id)
-  const news = await changedDeck(deck, context, step)
-  // Calls of one round were all written before the model could read the answer to the first.
-  if (!news && context.readDecks.get(id)?.step !== step) return
+  const news: string[] = []
+  for (const deck of versionsInUse(id, context)) {
+    const changes = await changedDeck(deck, context, step)
+    // Calls of one round were all written before the model could read the answer to the first.
+    const isToldNow = !changes && context.readDecks.get(deck.id)?.step === step
+    if (isToldNow) news.push(`What the user has changed in ${deck.id} stands in the answer to the call before.`)
+    else if (changes) news.push(changes)
+  }
+  if (news.length === 0) return
   throw new Refusal(
     translate('你在别的程序里改过这份文件：先把改动看一遍，再做新的一版'),
-    `nothing was made yet. ${news || `What the user has changed in ${id} stands in the answer to the call before.`}\nCall make_slides again, with what is to stay of it.`,
+    `nothing was made yet. ${news.join('\n')}\nCall make_slides again, with what is to stay of it.`,
   )
+}
+
+/** The deck, and those it was made from where the user went on in their files: PowerPoint may still have one open. */
+function versionsInUse(id: string, { decks, attachments }: Pick<SlidesContext, 'decks' | 'attachments'>): DeckRecord[] {
+  const timeOf = (ref = '') => statsOf(attachments.attachmentPathOfRef(ref) ?? '')?.mtimeMs ?? 0
+  const madeAt = timeOf(decks.find(deck => deck.id === id)?.spec)
+  let next: string | undefined = id
+  return decks.toReversed().filter(deck => {
+    if (deck.id !== next) return false
+    next = deck.from
+    return deck.id === id || timeOf(deck.src) > madeAt
+  })
 }
