@@ -30,11 +30,26 @@ test.each(['goTo', 'restart'] as const)('missed days are made up once, for the l
   expect(s.runs).toMatchObject([{ due: at('2025-06-05 09:00'), catchUp: true }])
 })
 
-test.each(['goTo', 'restart'] as const)('a time missed more than a week ago is told, once (%s)', how => {
-  const s = withTask({ kind: 'cron', cron: '0 9 3 * *' })
-  s[how]('2025-06-12 08:00')
-  s.restart('2025-06-12 09:00')
-  expect([s.runs, s.history()]).toEqual([[], ['错过的时间超过一周']])
+test('whatever weeks a computer has, each time of a task is run, made up or told as missed, and none twice', () => {
+  const days = [3, 10, 24]
+  for (let seed = 1; seed <= 20; seed++) {
+    const s = withTask({ kind: 'cron', cron: `0 9 ${days} * *` })
+    let dice = seed
+    const roll = (sides: number) => (dice = (dice * 48_271) % 2_147_483_647) % sides
+    for (let step = 0; step < 8; step++) {
+      const time = s.time + roll(300) * 3_600_000
+      if (roll(2)) s.restart(new Date(time).toISOString())
+      else s.goTo(time)
+      if (roll(2)) s.finish()
+      const last = new Date(time)
+      if (last.getHours() < 10) last.setDate(last.getDate() - 1)
+      while (!days.includes(last.getDate())) last.setDate(last.getDate() - 1)
+      const history = s.tasks.list()[0]?.history ?? []
+      const seen = last.getTime() < at('2025-06-03') || (history[0]?.at ?? 0) >= last.setHours(9, 0, 0, 0)
+      const twice = history.length - new Set(history.map(({ due }) => due)).size
+      expect({ seed, step, seen, twice }).toMatchObject({ seen: true, twice: 0 })
+    }
+  }
 })
 
 test.each(['goTo', 'restart'] as const)('a clock that was a year ahead costs no later run (%s)', how => {
