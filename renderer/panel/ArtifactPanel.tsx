@@ -13,6 +13,7 @@ import { SegmentedControl } from '../kit/forms/SegmentedControl'
 import { IconButton } from '../kit/IconButton'
 import { DownloadIcon, OpenOutsideIcon, RetryIcon } from '../kit/icons'
 import { LogoIcon } from '../kit/logo/SparkLogo'
+import { byOnePress } from '../kit/one-press'
 import { ipcClient, showFailure, useStore } from '../state'
 import './ArtifactPanel.css'
 
@@ -101,7 +102,12 @@ function Waiting({ text }: { text: string }) {
 function ArtifactActions({ artifact, dark }: { artifact: Artifact; dark: boolean }) {
   const { code, title, complete } = artifact
   const save = () => tellOfSaving(ipcClient.saveFile(downloadName(artifact), code))
-  const openOutside = async () => ipcClient.openInBrowser(title, await standalonePage(artifact, dark))
+  // Each opening writes a file of its own, and gets a tab of its own.
+  const openOutside = byOnePress(() => {
+    standalonePage(artifact, dark)
+      .then(html => ipcClient.openInBrowser(title, html))
+      .catch(showFailure)
+  })
   return (
     <>
       <CopyButton text={() => code} tip={translate('复制代码')} />
@@ -110,7 +116,7 @@ function ArtifactActions({ artifact, dark }: { artifact: Artifact; dark: boolean
           <IconButton tip={translate('下载')} size="sm" onClick={save}>
             <DownloadIcon />
           </IconButton>
-          <IconButton tip={translate('在浏览器中打开')} size="sm" onClick={() => openOutside().catch(showFailure)}>
+          <IconButton tip={translate('在浏览器中打开')} size="sm" onClick={openOutside}>
             <OpenOutsideIcon />
           </IconButton>
         </>
