@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { HiddenPage, PageSource, Picture } from '../../../desktop'
 import { lookUp } from '../../../shared/basics/look-up'
+import { ellipsize } from '../../../shared/basics/values'
 import { type BrowserQuestion, type BrowserTabState, leaveQuestion } from '../../../shared/browser'
 import { within } from '../../../shared/pacing/within'
 import { translate } from '../../../shared/texts/translate'
@@ -23,6 +24,7 @@ const noEvents = (): PageEvents => ({ blocked: [], dialogs: [], wantsFile: false
 /** A page may raise either without end. */
 const mostEvents = 10
 const longestDialog = 300
+const longestName = 200
 const answersWithinMs = 10_000
 const arrivesWithinMs = 30_000
 const longestHoldMs = 15 * 60_000
@@ -98,7 +100,14 @@ export class BrowserTab {
       this.questions.pressed()
       this.decideAgain()
     })
-    page.on('downloadRefused', ({ name, address }) => this.note('blocked', name || address))
+    page.on('downloadRefused', ({ name, address }) => {
+      const file = ellipsize(name || address, longestName)
+      this.note('blocked', file)
+      if (!this.questions.areExpected) return
+      // Other browsers save it unasked: the user would believe that they have their ticket.
+      const text = translate('内置浏览器不下载文件，「{0}」没有保存。要保存它，请用你自己的浏览器打开这个网页', file)
+      void this.questions.ask({ kind: 'alert', text })
+    })
     page.on('filesRefused', () => {
       this.events.wantsFile = true
     })

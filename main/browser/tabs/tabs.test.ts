@@ -126,6 +126,19 @@ test('what a page asks, the user answers: on the card of a call, of the next one
   expect(await last).toBe(false)
 })
 
+test('a user who presses a download hears that nothing was saved', async () => {
+  const { tabs, place } = await start()
+  const tab = await tabs.open('a')
+  const page = tab.page as FakePage
+  const refused = { name: 'ticket.pdf', address: '' }
+  page.emit('downloadRefused', refused)
+  await place('a', 600)
+  expect(tab.state.question).toBeUndefined()
+  page.emit('pressed')
+  page.emit('downloadRefused', refused)
+  expect(tab.state.question).toMatchObject({ kind: 'alert', text: expect.stringContaining('ticket.pdf') })
+})
+
 test('what the user has filled in, the model leaves only with their word, and they may take as long as it takes them', async () => {
   vi.useFakeTimers()
   const tab = await (await start()).tabs.open('a')
