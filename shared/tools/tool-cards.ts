@@ -89,6 +89,8 @@ export interface BrowserToolMeta {
   target?: string
   role?: string
   text?: string
+  /** The user was asked what it does there, and allowed it. */
+  allowed?: true
   /** The call waits for the user to hand the tab back. */
   held?: boolean
   ask?: string

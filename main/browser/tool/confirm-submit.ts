@@ -102,7 +102,7 @@ export function confirmForPage(
 
 /** Sending and deleting can each be allowed on a site for the whole chat, a payment never. */
 async function askOnPage(
-  { tab, args, card, attachments, signal }: BrowserCall,
+  { tab, args, card, attachments, signal, show }: BrowserCall,
   title: string,
   place: ElementPlace | null,
   { kind, question = '', midway }: Pick<Submission, 'kind'> & Partial<Submission> & Pick<BrowserApproval, 'midway'>,
@@ -126,6 +126,7 @@ async function askOnPage(
   })
   if (stored && allowed) attachments.deleteAttachment(stored) // only a step that was declined keeps its question
   signal.throwIfAborted()
+  if (allowed) show({ allowed })
   return allowed
 }
 

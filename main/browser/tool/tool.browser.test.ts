@@ -59,7 +59,7 @@ describe.concurrent('sending and paying', () => {
       <button id="pay" onclick="done++">Pay 1 005 € (59 s)</button><input aria-label="Comment">
       <select id="list" onchange="done++"><option>None<option>Delete 1</select>`)
     approve.mockImplementation(() => tab.page.run(`{ ${change} } true`) as Promise<boolean>)
-    expect((await act(action, args)).ok).toBe(done === 1)
+    expect(await act(action, args)).toMatchObject(done ? { ok: true, meta: { allowed: true } } : { ok: false })
     expect(await tab.page.run('done')).toBe(done)
   })
 

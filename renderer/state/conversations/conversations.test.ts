@@ -570,6 +570,12 @@ test.for([
     { kind: 'browser', action: 'click', target: 'Confirm' },
     /Confirm.*Books a table for four/,
   ],
+  [
+    'browser',
+    { action: 'click', does: 'nothing' },
+    { kind: 'browser', action: 'click', target: 'Book now', allowed: true },
+    /Book now/,
+  ],
 ] as const)(
   'who answers anew is told what the answers before have done, and does it no second time: %s',
   async ([name, args, meta, told]) => {

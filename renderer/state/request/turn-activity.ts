@@ -202,7 +202,9 @@ export function doneOutside(answers: readonly MessageVariant[]): string[] {
     if (!page) return /^(computer|mcp)$/.test(call.meta?.kind ?? '') ? toolActivityLine(call) : []
     const { does, message } = fieldsOf(jsonIn(call.args))
     const leadsOn = does ? does === 'nothing' : !/^(click|press)$/.test(page.action)
-    return leadsOn ? [] : [toolActivityLine(call), ellipsize(valueText(message), 160)].filter(Boolean).join(': ')
+    return leadsOn && !page.allowed
+      ? []
+      : [toolActivityLine(call), ellipsize(valueText(message), 160)].filter(Boolean).join(': ')
   })
   return lines.filter(Boolean).slice(-mostLooks)
 }
