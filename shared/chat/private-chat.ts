@@ -43,17 +43,13 @@ export function heardOnlyHere(providers: readonly ServicePlace[], answerers: rea
   return places.slice(Math.max(0, last)).some(({ isHereOrGone }) => isHereOrGone)
 }
 
-/** The model of this computer that has heard all so far. Undefined where its service has gone. */
+/** The model of this computer that was the last to hear of it. Undefined where its service has gone. */
 export function lastListenerHere(
   { providers }: { providers: readonly ServicePlace[] },
   conversation: Pick<Conversation, 'modelRef' | 'messages'>,
 ) {
-  for (const answerer of answerersOf(conversation).toReversed()) {
-    const { models, hearsAll } = placeOf(providers, answerer)
-    const here = models.find(({ service, model }) => staysHere(service, model))
-    if (here || hearsAll) return here
-  }
-  return undefined
+  const places = answerersOf(conversation).map(answerer => placeOf(providers, answerer))
+  return places.findLast(({ here, hearsAll }) => here || hearsAll)?.here
 }
 
 function placeOf(providers: readonly ServicePlace[], { name, providerId, model: id = '', failed }: Answerer) {
@@ -64,9 +60,10 @@ function placeOf(providers: readonly ServicePlace[], { name, providerId, model: 
     model: service.models.find(model => model.id === id) ?? { id, enabled: false, vision: false },
   }))
   const isGone = models.length === 0 && Boolean(name ?? providerId)
+  const here = models.find(({ service, model }) => staysHere(service, model))
   return {
-    models,
-    isHereOrGone: isGone || models.some(({ service, model }) => staysHere(service, model)),
+    here,
+    isHereOrGone: isGone || here !== undefined,
     hearsAll: !failed && models.every(({ model }) => isChatModel(model) && !model.caps?.image),
   }
 }

@@ -311,6 +311,9 @@ test('what was said to a model of this computer is learned, named and summed up 
   expect(asked([cloud, home], local)).toEqual(['home', 'home'])
   // The user has looked at another model meanwhile, or has switched the local one off.
   expect(asked([cloud, home], { ...local, modelRef: ref('cloud') })).toEqual(['home', 'home'])
+  // Another engine of this computer may not even run.
+  const closed = { ...home, id: 'closed', name: 'closed' }
+  expect(asked([cloud, closed, home], { ...local, modelRef: ref('cloud') })[0]).toBe('home')
   // They have said something to it, too, but its service had no key.
   const unsent = newAnswerMessage('model-a', 'cloud')
   Object.assign(unsent.variants[0], { status: 'error', errorKind: 'config' })

@@ -2,7 +2,7 @@
 import type { Conversation } from '../../../shared/chat/conversation'
 import { isPrivate, lastListenerHere } from '../../../shared/chat/private-chat'
 import { staysHere } from '../../../shared/models/endpoints'
-import { livingModels, resolveModelChoice } from '../../../shared/models/model-choice'
+import { enabledModels, livingModels, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
@@ -11,25 +11,21 @@ type Chat = Pick<Conversation, 'modelRef' | 'messages'>
 
 /**
  * The conversation's own model. What was said to a model of this computer goes to no online service: not when that
- * model has gone, and not because the user has picked another one but said nothing to it yet.
+ * model has gone, and not because the user has picked another one but said nothing to it yet. Who knew it goes on, or
+ * another of this computer.
  */
 export function modelBeside(settings: Settings, conversation: Chat | undefined): ModelChoice | undefined {
   const own = resolveModelChoice(settings, conversation?.modelRef ?? settings.defaultModel)
   if (!own || staysHere(own.provider, own.model) || !conversation || !isPrivate(settings, conversation)) return own
-  return livingModels(settings).find(({ provider, model }) => staysHere(provider, model) && isChatModel(model))
+  const here = livingModels(settings).filter(({ provider, model }) => staysHere(provider, model) && isChatModel(model))
+  const heard = lastListenerHere(settings, conversation)
+  const ofService = here.filter(({ provider }) => provider.id === heard?.service.id)
+  return ofService.find(({ model }) => model.id === heard?.model.id) ?? ofService[0] ?? here[0]
 }
 
-/**
- * Who answers what comes by itself: the conversation's own model. One that the user has picked in a private conversation and
- * told nothing yet hears of it from them alone; until then, who knew it goes on. It takes over at once from one that has
- * gone.
- */
+/** Who answers what comes by itself. From a service that has gone, the model that the user has picked takes over at once. */
 export function modelUnasked(settings: Settings, conversation: Chat): ModelChoice | undefined {
-  const { modelRef } = conversation
-  const own = resolveModelChoice(settings, modelRef ?? settings.defaultModel)
-  if (!own || staysHere(own.provider, own.model) || !isPrivate(settings, conversation)) return own
-  const { service, model: heard } = lastListenerHere(settings, conversation) ?? {}
-  if (!service) return own.provider.id === modelRef?.providerId && own.model.id === modelRef.model ? own : undefined
-  const former = resolveModelChoice(settings, { providerId: service.id, model: heard?.id ?? '' })
-  return former && staysHere(former.provider, former.model) ? former : undefined
+  const { providerId, model: id } = conversation.modelRef ?? {}
+  const picked = enabledModels(settings).find(({ provider, model }) => provider.id === providerId && model.id === id)
+  return (!lastListenerHere(settings, conversation) && picked) || modelBeside(settings, conversation)
 }

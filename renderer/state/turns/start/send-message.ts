@@ -29,9 +29,9 @@ export async function sendMessage(
   const state = getStoreState()
   const known = convId === null ? undefined : state.cache[convId]
   const { settings } = state
+  const wanted = modelToAsk(known?.modelRef ?? currentModelRef(state))
   // What was said into an answer goes to no model that was only picked since.
-  const saidBefore = options.saidInto !== undefined && known !== undefined && settings !== null
-  const choice = saidBefore ? modelUnasked(settings, known) : modelToAsk(known?.modelRef ?? currentModelRef(state))
+  const choice = options.saidInto && known && settings ? modelUnasked(settings, known) : wanted
   if (!choice) return false
   const modelRef = { providerId: choice.provider.id, model: choice.model.id }
   const conversation = known ?? startConversation(text, attachments, modelRef)
@@ -47,8 +47,8 @@ export async function sendMessage(
   }
   const content = begun ?? { text, ...(ultracode && { ultracode }) }
   const named = withNamesOfTheirOwn(attachments, conversation.messages)
-  const target = appendExchange(id, { ...content, attachments: named }, choice, saidBefore ? {} : { modelRef })
-  void startTurn(target, { ...options, ...(saidBefore && { choice }) })
+  const target = appendExchange(id, { ...content, attachments: named }, choice, options.saidInto ? {} : { modelRef })
+  void startTurn(target, { ...options, choice })
   return true
 }
 
