@@ -266,7 +266,7 @@ export class WorkflowRun {
     }
     const seconds = Math.round((Date.now() - this.startedAt) / 1000)
     const work = `${this.agents.length} agent(s), ${tokensOf(this.agents)} tokens, ${seconds} s`
-    log(`workflow ${this.id}: ${status}${error && ` — ${error.slice(0, 200)}`}; ${work}`)
+    log(`workflow ${this.id}: ${status}; ${work}`) // its error is the script's, in words of the chat
     this.publishing.now()
     this.saving.now()
     this.folder.keepResult(result)
