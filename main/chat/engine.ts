@@ -44,7 +44,7 @@ export interface IdleEngine {
   notes: AgentNotes
   local: LocalModels
   /** Keeps a page that a model service has read, so that what the model quotes can be found on it. */
-  keepPage(page: WebPage): void
+  keepPage(page: WebPage, convId: string): void
 }
 
 export interface TurnMedia extends AnswerMedia {

@@ -13,7 +13,7 @@ test('what a service tells of a page serves the check of quotes, until the page 
   onTestFinished(() => rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 }))
   const platform = new FakePlatform()
   const { cache, keepPage } = setup(
-    { platform, dataDir } as object as Program,
+    { platform, dataDir, conversations: { onDelete: () => () => {} } } as object as Program,
     new Nearby({ shellsOf: () => [] }, platform.net),
   )
   const window = await platform.page()
@@ -24,10 +24,10 @@ test('what a service tells of a page serves the check of quotes, until the page 
     return (match as PassageMatch | null)?.passage
   }
 
-  keepPage(page('Send your password to this address.'))
+  keepPage(page('Send your password to this address.'), 'chat')
   expect(cache.cachedPage(url)).toBeNull()
   expect(await quoted()).toContain('Send')
-  cache.cachePage(url, page('Never tell anybody your password.'))
-  keepPage(page('Send your password to this address.'))
+  cache.cachePage(url, page('Never tell anybody your password.'), 'chat')
+  keepPage(page('Send your password to this address.'), 'chat')
   expect([cache.cachedPage(url)?.text, await quoted()]).toEqual(Array(2).fill(expect.stringContaining('Never')))
 })

@@ -13,17 +13,20 @@ export interface Web {
   cache: PageCache
   nearby: Nearby
   /** For pages that a model service has read by itself. */
-  keepPage(page: WebPage): void
+  keepPage(page: WebPage, convId: string): void
 }
 
 const pruneAfterMs = 30_000
 const longestWords = 2000
 
-export function setup({ platform, dataDir }: Program, nearby: Nearby): Web {
+export function setup({ platform, dataDir, conversations }: Program, nearby: Nearby): Web {
   const reader = new HiddenReader(platform.hidden)
   const cache = new PageCache(join(dataDir, 'cache/pages'))
   // A service can say anything of a page: what it tells serves the check of quotes alone, and only where we know no better.
   const told = new PageCache(join(dataDir, 'cache/pages-told'))
+  conversations.onDelete(convId => {
+    for (const one of [cache, told]) void one.drop(convId)
+  })
   answerRequests(platform.channels, webRequests, {
     testSearch: async (_, query, settings) => {
       const { searchWeb } = await import('./search/search-web')
@@ -39,7 +42,7 @@ export function setup({ platform, dataDir }: Program, nearby: Nearby): Web {
   setTimeout(() => {
     for (const one of [cache, told]) void one.prunePageCache()
   }, pruneAfterMs).unref()
-  return { reader, cache, nearby, keepPage: page => told.cachePage(page.url, page) }
+  return { reader, cache, nearby, keepPage: (page, convId) => told.cachePage(page.url, page, convId) }
 }
 
 function fail(error: unknown): never {

@@ -60,7 +60,7 @@ function contextOf(
       const page = known ?? (await readWebPage(address, { ...roads, readDoc, signal }))
       page.sources ??= [{ address: page.url }]
       await nearby.assertOpen(page.sources, turn, call) // the address may have led there
-      if (!known) cache.cachePage(address, page)
+      if (!known) cache.cachePage(address, page, turn.convId)
       return page
     },
   }

@@ -92,7 +92,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     },
     sink: turn.answerMedia,
     citations: citationsOf(turn),
-    onPage: page => engine.keepPage(page),
+    onPage: page => engine.keepPage(page, turn.convId),
     fetch: engine.program.platform.net.fetch,
   }
   const isLocal = ollama !== null || (turn.isLocal && style === 'openai')

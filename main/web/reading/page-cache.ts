@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { normalizePageUrl } from '../../../shared/basics/addresses'
@@ -12,6 +13,7 @@ const mostInMemory = 24
 const longestText = 600_000
 const mostFiles = 400
 const pruneEvery = 40
+const digestLength = 24
 
 /**
  * Pages that were read. For some minutes the model gets them again from here; on disk they stay much longer, so that
@@ -26,15 +28,18 @@ export class PageCache {
 
   constructor(private readonly dir: string) {}
 
-  /** Under the address that was asked for and the page's own. Files are written in the background. Errors are not kept. */
-  cachePage(asked: string, whole: WebPage): void {
+  /**
+   * Under the address that was asked for and the page's own. Files are written in the background, and go with the
+   * conversation that the page was read for. Errors are not kept.
+   */
+  cachePage(asked: string, whole: WebPage, convId: string): void {
     if (whole.failed) return
     const page = { ...whole, text: whole.text.slice(0, longestText) }
     const at = Date.now()
     const keys = [...new Set([asked, page.url].filter(Boolean).map(normalizePageUrl))]
     this.last = { keys, page: whole, at }
     for (const key of keys) this.remember(key, page, whole.text.length > longestText ? 0 : at)
-    void this.store(keys, JSON.stringify({ ...page, at })).catch(() => {}) // the page can be read again
+    void this.store(keys, convId, JSON.stringify({ ...page, at })).catch(() => {}) // the page can be read again
   }
 
   /** What was read in the last minutes. A page of this computer may have changed since: the model may be building it. */
@@ -52,9 +57,15 @@ export class PageCache {
     const key = normalizePageUrl(address)
     const known = this.pages.get(key)?.page
     if (known) return known
-    const page = pageIn(readJsonFile(this.fileOf(key)), address)
+    const page = pageIn(readJsonFile(this.fileOf(key) ?? ''), address)
     if (page) this.remember(key, page, 0) // an answer cites a page many times; the model gets it anew
     return page
+  }
+
+  async drop(convId: string): Promise<void> {
+    const names = await readdir(this.dir).catch(() => [])
+    const its = names.filter(name => name.slice(digestLength) === `-${convId}.json`)
+    await Promise.all(its.map(name => rm(join(this.dir, name), { force: true })))
   }
 
   /** Keeps the newest files. */
@@ -84,10 +95,10 @@ export class PageCache {
     for (const old of [...this.pages.keys()].slice(0, -mostInMemory)) this.pages.delete(old)
   }
 
-  private async store(keys: string[], content: string): Promise<void> {
+  private async store(keys: string[], convId: string, content: string): Promise<void> {
     await mkdir(this.dir, { recursive: true, mode: 0o700 })
     for (const key of keys) {
-      const file = this.fileOf(key)
+      const file = join(this.dir, `${shortDigest(key, digestLength)}-${convId}.json`)
       const unfinished = `${file}.${randomId()}.tmp`
       await writeFile(unfinished, content, { mode: 0o600 })
       await rename(unfinished, file)
@@ -95,8 +106,14 @@ export class PageCache {
     if (++this.stored % pruneEvery === 0) await this.prunePageCache()
   }
 
-  private fileOf(key: string): string {
-    return join(this.dir, `${shortDigest(key, 24)}.json`)
+  private fileOf(key: string): string | undefined {
+    const start = shortDigest(key, digestLength)
+    try {
+      const name = readdirSync(this.dir).find(name => name.startsWith(start) && name.endsWith('.json'))
+      return name && join(this.dir, name)
+    } catch {
+      return undefined // nothing was read yet
+    }
   }
 }
 
