@@ -43,8 +43,8 @@ const controls: Record<string, (tab: BrowserTab) => unknown> = {
   stop: ({ page }) => page.stop(),
 }
 
-/** Asks the user on the card of a call. `kind`: what a yes does, where the question doesn't tell. */
-export type AskOnCard = (question: string, kind?: Kind) => Promise<Answer>
+/** Asks the user on the card of a call. `leaves`: a yes gives up what they have filled in. */
+export type AskOnCard = (question: string, leaves?: true) => Promise<Answer>
 
 /** The web page of one conversation. The model works in it, unless the user holds it. */
 export class BrowserTab {
@@ -333,7 +333,7 @@ export class BrowserTab {
     const isForPanel = kind === 'resend' || this.questions.areExpected || (this.held && needsLeave)
     if (isForPanel) return this.questions.ask(question)
     if (!needsLeave) return true
-    const asked: Parameters<AskOnCard> = leavesWork ? [translate(leaveQuestion), 'delete'] : [text]
+    const asked: Parameters<AskOnCard> = leavesWork ? [translate(leaveQuestion), true] : [text]
     if (this.card !== 'next') return this.card?.(...asked) ?? null
     await new Promise<void>(resolve => {
       this.decideAgain = resolve

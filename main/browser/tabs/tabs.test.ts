@@ -149,7 +149,7 @@ test('what the user has filled in, the model leaves only with their word, and th
   expect(await leaves()).toBe(true)
   ;(tab.page as FakePage).emit('pressed')
   expect(await leaves()).toBe(false)
-  expect(card.mock.calls).toEqual([[expect.stringContaining('离开'), 'delete']])
+  expect(card.mock.calls).toEqual([[expect.stringContaining('离开'), true]])
   await tab.load('https://b.test/')
   expect(await leaves()).toBe(true)
 

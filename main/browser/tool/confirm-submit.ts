@@ -90,22 +90,24 @@ function asksForAll(address: string, before: string): boolean {
   return isSamePage && [...then.searchParams].every(([name, value]) => now.searchParams.getAll(name).includes(value))
 }
 
-/** A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. */
-export function confirmForPage(
-  call: BrowserCall,
-  question: string,
-  kind: Kind = costOf(question) ?? 'send',
-): Promise<boolean> {
+/**
+ * A page may ask in a dialog of the browser's own, which nobody sees, whether it should really delete all. `leaves`: or
+ * whether to leave what the user has filled in, of which leave to delete is no leave.
+ */
+export function confirmForPage(call: BrowserCall, question: string, leaves?: true): Promise<boolean> {
   const title = translate('网页要你确认：{0}', question)
-  return askOnPage(call, title, null, { kind, midway: true })
+  const kind = leaves ? 'delete' : (costOf(question) ?? 'send')
+  return askOnPage(call, title, null, { kind, midway: true, ...(leaves && { once: leaves }) })
 }
+
+type Question = Pick<Submission, 'kind'> & Partial<Submission> & Pick<BrowserApproval, 'midway' | 'once'>
 
 /** Sending and deleting can each be allowed on a site for the whole chat, a payment never. */
 async function askOnPage(
   { tab, args, card, attachments, signal, show }: BrowserCall,
   title: string,
   place: ElementPlace | null,
-  { kind, question = '', midway }: Pick<Submission, 'kind'> & Partial<Submission> & Pick<BrowserApproval, 'midway'>,
+  { kind, question = '', midway, once }: Question,
   address?: string,
 ): Promise<boolean> {
   const shot = place && (await browserApprovalShot(tab, place).catch(() => null)) // the question stands without it
@@ -122,6 +124,7 @@ async function askOnPage(
     ...(purpose && { purpose }),
     ...scopes[kind](site),
     ...(midway && { midway }),
+    ...(once && { once }),
     ...(stored && { image: attachmentUrl(stored) }),
   })
   if (stored && allowed) attachments.deleteAttachment(stored) // only a step that was declined keeps its question

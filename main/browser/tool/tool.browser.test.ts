@@ -632,6 +632,12 @@ test('what a page asks before it deletes or pays, the user answers, however long
     { title: '网页要你确认：Delete all?', scope: expect.stringMatching(/^browser-delete:/) },
     { title: expect.stringMatching(/^网页要你确认：Our terms.*Pay 9 €\?$/), kind: 'pay', once: true },
   ])
+  // Leave to delete is no leave for what the user has filled in.
+  const form = await visit('<input><script>onbeforeunload = event => event.preventDefault()</script>')
+  await form.act('type', { ref: 1, text: 'Model' })
+  ;(form.tab.page as unknown as { emit(name: 'pressed'): void }).emit('pressed')
+  await form.act('open', { url: `${form.web.address}/shop` })
+  expect(form.approve.mock.calls.flat()).toMatchObject([{ kind: 'delete', once: true }])
   const dialog = await visit('<div role="alertdialog">Remove Ada? <button>Yes</button> <button>Back</button></div>')
   for (const ref of [1, 2]) await dialog.act('click', { ref })
   expect(dialog.approve.mock.calls.flat()).toMatchObject([{ title: '在网页上点「Yes」', words: 'Remove Ada?' }])
