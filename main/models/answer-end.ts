@@ -37,7 +37,7 @@ const ends: Record<string, AnswerEnd> = {
   incomplete: 'broken',
   insufficient_system_resource: 'broken',
   malformed_function_call: 'broken',
-  'function_call_filter: malformed_function_call': 'broken',
+  function_call_filter: 'broken',
   refusal: 'withdrawn',
   content_filter: 'withdrawn',
   sensitive: 'withdrawn',
@@ -46,7 +46,8 @@ const ends: Record<string, AnswerEnd> = {
 }
 
 export function endOf({ finish = '' }: Pick<StepResult, 'finish'>): AnswerEnd {
-  return lookUp(ends, finish.toLowerCase()) ?? 'whole'
+  const [kind = ''] = finish.toLowerCase().split(':') // some go on with the cause: "content_filter: PROHIBITED_CONTENT"
+  return lookUp(ends, kind) ?? 'whole'
 }
 
 /**

@@ -466,7 +466,7 @@ test.each([
 test('an answer that its service takes back is a failed request: no call of it runs, and nothing asks for it again', async () => {
   const look = vi.fn(() => ({ ok: true, text: 'Seen', meta: { kind: 'other' } }))
   const chat = await startChat({ families: [familyOf({ look })] })
-  for (const reason of ['refusal', 'content_filter', 'sensitive']) {
+  for (const reason of ['refusal', 'content_filter: PROHIBITED_CONTENT', 'sensitive']) {
     const events = await chat.ask(`#say I will #call look {} #finish ${reason} #then #say Done.`)
     expect(events.at(-1)).toMatchObject({ type: 'error', kind: 'filter' })
   }
