@@ -55,10 +55,14 @@ test('tools run until the model answers, which reads their results', async () =>
   expect(chat.program.usage.get().recent.map(record => record.feature)).toEqual(['chat', 'files'])
 })
 
-test('a call that arrives as text is not run, and the user learns why nothing was done', async () => {
+test.each([
+  '<tool_call>{"name": "write_file", "arguments": {}}</tool_call>',
+  '<｜tool▁calls▁begin｜><｜tool▁call▁begin｜>function<｜tool▁sep｜>write_file',
+  '<｜DSML｜function_calls>\n<｜DSML｜invoke name="write_file">',
+])('a call that arrives as text is not run, and the user learns why nothing was done: %s', async written => {
   const write = vi.fn()
   const chat = await startChat({ families: [familyOf({ write_file: write })] })
-  const events = await chat.ask('#say <tool_call>{"name": "write_file", "arguments": {}}</tool_call>')
+  const events = await chat.ask(`#say ${written}`)
   expect(events).toContainEqual(
     expect.objectContaining({ type: 'notice', message: expect.stringMatching('作为文字'), unmet: true }),
   )

@@ -129,7 +129,8 @@ export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void
   turn.emit({ type: 'notice', message, cut: true })
 }
 
-const callMarks = /<tool_call>|<function=|\[TOOL_CALLS\]|<\|tool_call/
+/** Each family of models has its own, such as "<tool_call>", "<｜tool▁calls▁begin｜>" and "<｜DSML｜function_calls>". */
+const callMarks = /\[TOOL_CALLS\]|<[^\s<>]{0,12}(tool[_▁]call|function_call|function=|invoke name=)/
 
 /**
  * Servers that don't know a model's way of calling pass its calls on as text. They are never run from there, where the
