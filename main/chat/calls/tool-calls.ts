@@ -19,7 +19,9 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
   // After a crash the model must know what it has already paid for.
   saveProgress(turn, turn.step + 1, toolCalls.some(makesMedia))
   turn.hasSpoken = false
+  turn.saidWithPlan = !turn.sub && toolCalls.every(({ name }) => name === 'update_plan') ? result.content.trim() : ''
   turn.failedOffers.clear()
+  turn.workFailed = false
   turn.wasDenied = false
   turn.saidMeanwhile = [...turn.engine.steering.waiting(turn.request.requestId)]
   bookCalls(turn, toolCalls)
@@ -42,6 +44,7 @@ export async function runToolCalls(turn: RunningTurn, { result }: ModelStep): Pr
       appendToolResult(turn, call, outcome)
       if (outcome.look?.length) looks.push(outcome.look)
       if (outcome.denied && outcome !== heldBack) turn.wasDenied = true
+      turn.workFailed ||= !outcome.ok && !outcome.denied && !onlyLooks(call.name)
     }
   }
   const isStopped = turn.signal.aborted

@@ -100,16 +100,20 @@ const checkWork: Check = async (turn, step) => {
 
 const checkSilence: Check = (turn, { result }) => {
   const sent = sentBackIn(turn)
+  const { saidWithPlan } = turn
   const end = silentEnd(turn)
-  if (!end || sent.forSilence || endOf(result) === 'length' || !turn.mayGoOn) return end
+  if (!end) return null
+  if (sent.forSilence || endOf(result) === 'length' || !turn.mayGoOn) return saidWithPlan ? null : end
   sent.forSilence = true
-  turn.sendBack('[Tavrin: you have ended without a word. Answer now, from what you have found.]')
+  turn.sentBack = saidWithPlan || turn.sentBack
+  const unless = saidWithPlan && ' If your last words were your whole answer, the user has it: reply only "OK".'
+  turn.sendBack(`[Tavrin: you have ended without a word. Answer now, from what you have found.${unless}]`)
   return 'next'
 }
 
-/** Null when there is something to read, or the work of a tool to see. Where the last one has failed, there is none. */
-export function silentEnd({ sub, hasSpoken, calledTools, failedOffers, wasDenied }: RunningTurn): TurnEnd | null {
-  const hasWorked = ![...calledTools].every(onlyLooks) && (failedOffers.size === 0 || wasDenied)
+/** Null when there is something to read, or the work of a tool to see. Where the last of it has failed, there is none. */
+export function silentEnd({ sub, hasSpoken, calledTools, workFailed }: RunningTurn): TurnEnd | null {
+  const hasWorked = ![...calledTools].every(onlyLooks) && !workFailed
   if (hasSpoken || hasWorked || sub?.agent.teammate) return null
   const message = translate('模型没有给出回答。可以重试一次，或者换一个模型。')
   return { type: 'error', kind: 'empty', message, detail: '' }

@@ -85,12 +85,16 @@ export class RunningTurn implements Turn {
   readonly repeats: RepeatGuard
   /** The families of which a call has failed in this step. */
   readonly failedOffers = new Set<ToolOffer>()
+  /** A call of this step that was to do more than look has failed. */
+  workFailed = false
   /** The user has said no to a call of this step. */
   wasDenied = false
   /** By the user, while the model was writing the calls of this step. */
   saidMeanwhile: readonly SteerMessage[] = []
   /** There are words of the answer that the user can read. Those before a call only announce it. */
   hasSpoken = false
+  /** What came in this step beside nothing but an update of the plan: with the last tick, mostly the whole answer. */
+  saidWithPlan = ''
   /** The next words of the answer begin a new paragraph. */
   separateNext = false
   /** The answer that was sent back last. */

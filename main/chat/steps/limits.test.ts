@@ -47,7 +47,7 @@ test('a turn that has only looked around, or failed at its work, and tells nothi
   const search = '#call web_search {}'
   const fails = () => ({ ok: false, text: 'Error: it has changed.', meta: { kind: 'other' } })
   const chat = await startChat({
-    families: [familyOf({ web_search: null, search_chats: null, write_file: null, delete_file: fails })],
+    families: [familyOf({ web_search: fails, search_chats: null, write_file: null, delete_file: fails })],
     answer: (asked, { messages }) =>
       `${search} #then ${asked === 'late' && String(messages.at(-1)?.content).includes('without a word') ? '#say Found.' : '#finish stop'}`,
   })
@@ -57,12 +57,27 @@ test('a turn that has only looked around, or failed at its work, and tells nothi
   expect(announced.at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
   const looks = '#call more_tools {} #call search_chats {} #then #finish stop'
   expect((await chat.ask(looks)).at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
-  expect((await chat.ask(`${search} #call write_file {} #then #finish stop`)).at(-1)?.type).toBe('done')
+  expect((await chat.ask(`#call write_file {} #then ${search} #then #finish stop`)).at(-1)?.type).toBe('done')
   const failed = await chat.ask('#say I write it. #call delete_file {} #then #finish stop')
   expect(failed.at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
   const last = await chat.ask(`${search} #then ${search}`, { power: { ...power, steps: 1 } })
   expect(last.at(-1)).toMatchObject({ type: 'error', kind: 'empty' })
 })
+
+test.each(['#say OK', '#say All is well.', '#finish stop'])(
+  'an answer beside the last tick in the plan is one, and is not told twice: %s',
+  async then => {
+    const tick = '#say All is well. #call update_plan {"steps":[{"step":"Look","status":"completed"}]}'
+    const chat = await startChat({
+      families: [familyOf({ look: null }), planTools],
+      answer: (_, { messages }) =>
+        `${tick} #then ${String(messages.at(-1)?.content).includes('without a word') ? then : '#finish stop'}`,
+    })
+    const events = await chat.ask('Is all well?')
+    expect([textIn(events), events.at(-1)?.type]).toEqual(['All is well.', 'done'])
+    expect(chat.service.requests).toHaveLength(3)
+  },
+)
 
 test('a network that wants a login answers with its page, and the user hears so', async () => {
   const chat = await startChat({ families: [familyOf({ look: null })] })
