@@ -33,6 +33,7 @@ test.each<[string, Partial<ModelEntry>, string, object[], string | RegExp]>([
   ],
   ['in words', { api: 'openai' }, '', [{ prompt: inWords }], 'Done'],
   ['by chat', {}, drawn, [], 'Done'],
+  ['by chat, whose line breaks behind it', {}, `${drawn} #cut`, [], 'Done'],
   ['by the Images API when the chat is refused', {}, '#error endpoint', [{ prompt: inWords }], 'Done'],
   ['by the Images API when the chat is refused behind a gateway', {}, '#error noChat', [{ prompt: inWords }], 'Done'],
   ['by the Images API when the chat only talks', {}, '#say I can not draw.', [{}], 'Done'],

@@ -105,7 +105,7 @@ export function failedGenJob(what: string, model: string, failure: ChatErrorInfo
     status: 'error',
     error: message,
     ...(taskId && { taskId }),
-    ...(taskId && unfetched && { unfetched }), // without an id, a later run can't fetch it
+    ...(taskId && unfetched && { unfetched }), // without an id, only a picture is found again
     endedAt: Date.now(),
   }
 }

@@ -4,11 +4,12 @@ import type { AnswerMedia } from '../model-call'
 const words = String.raw`\[([^[\]\n]{0,5000})\]`
 const target = (address: string) => String.raw`\(\s*<?(${address})>?(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\s*\)`
 const web = String.raw`https?:\/\/[^\s)>]+`
+const webOrStored = String.raw`${web}|zivel-file:[^\s)>]+`
 
-const link = new RegExp(`^(!?)${words}${target(web)}`, 'i')
+const link = new RegExp(`^(!?)${words}${target(webOrStored)}`, 'i')
 /** A picture that leads somewhere when it is clicked. */
 const linkedPicture = new RegExp(
-  String.raw`^\[\s*(!${words}${target(String.raw`${web}|zivel-file:[^\s)>]+`)})\s*\]${target(String.raw`[^\s)>]*`)}`,
+  String.raw`^\[\s*(!${words}${target(webOrStored)})\s*\]${target(String.raw`[^\s)>]*`)}`,
   'i',
 )
 /** A picture may go on to the end of its line. Of other brackets it is soon clear that they are no link. */
