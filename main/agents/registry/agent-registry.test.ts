@@ -126,6 +126,20 @@ test('a command may be a server: only who asks for it hears that one is at work,
   expect(state()).toEqual([false, true, false])
 })
 
+test('what the assistant has stopped is not awaited while it still ends, and what an ended agent has left running is', () => {
+  const { registry } = start()
+  const isAwaited = () => registry.expectsResults('chat', true)
+  registry.addShell(taskOf('1'))
+  registry.stop('chat', '1', 'model')
+  expect(isAwaited()).toBe(false)
+  const agent = { id: 'a', convId: 'chat', status: 'running', round: new Round() } as AgentRun // its caller waits for it
+  registry.add(agent)
+  registry.addShell(taskOf('2', { parent: 'a', replyTo: 'a' }))
+  expect(isAwaited()).toBe(false)
+  agent.status = 'done'
+  expect(isAwaited()).toBe(true)
+})
+
 test('foreground commands go to the background, one or all', () => {
   const { registry } = start()
   const waitedFor = ['1', '2', '3'].map(id => taskOf(id, { background: false, detach: vi.fn() }))

@@ -143,10 +143,10 @@ export class AgentRegistry implements TaskRegistry {
     { convId, replyTo, at, ledger }: Pick<Task, 'convId' | 'replyTo' | 'at' | 'ledger'>,
     news: Omit<AgentNote, 'id'>,
   ): void {
-    const { agents, notes } = this.of(convId)
+    const { notes } = this.of(convId)
     const note = { ...news, ...(at && { at: at.variantId }) }
-    const run = agents.get(replyTo)
-    if (!run || !isAtWork(run)) {
+    const run = this.agentToTell(convId, replyTo)
+    if (!run) {
       notes.add(note, ledger)
       return
     }
@@ -185,7 +185,7 @@ export class AgentRegistry implements TaskRegistry {
    */
   copyNews(from: string, to: string): void {
     this.notesOf(to).takeOver(this.notesOf(from).all)
-    for (const run of this.agentsOf(from).filter(isAwaited)) {
+    for (const run of this.agentsOf(from).filter(run => this.isAwaited(run))) {
       const note = noteOn(run)
       const tell = (news: Pick<AgentNote, 'kind' | 'text'>) =>
         this.conversations.get(to)?.notes.takeOver([{ note: { ...note, ...news }, heardBy: [] }])
@@ -321,8 +321,21 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   private lossesOf(convId: string, why = 'when Tavrin closed'): AgentNote[] {
-    const tasks = this.tasksOf(convId).filter(isAwaited)
+    const tasks = this.tasksOf(convId).filter(task => this.isAwaited(task))
     return [...tasks.map(task => lossOf(task, why)), ...this.otherLosses.flatMap(of => of(convId, why))]
+  }
+
+  /** The main assistant goes on without it, and is told of its end. */
+  private isAwaited(task: Task): boolean {
+    const stopper = 'round' in task ? task.round.reason : task.stoppedBy
+    const isNews = stopper !== 'model' && stopper !== 'program' // though it may take its time to end
+    return task.background && isAtWork(task) && isNews && !this.agentToTell(task.convId, task.replyTo)
+  }
+
+  /** None once it has ended: its news is for the main assistant then. */
+  private agentToTell(convId: string, replyTo: string): AgentRun | undefined {
+    const run = this.conversations.get(convId)?.agents.get(replyTo)
+    return run && isAtWork(run) ? run : undefined
   }
 
   private tasksOf(convId: string): Task[] {
@@ -336,11 +349,6 @@ export class AgentRegistry implements TaskRegistry {
   shellsOf(convId: string): ShellTask[] {
     return [...(this.conversations.get(convId)?.shells.values() ?? [])]
   }
-}
-
-/** The main assistant goes on without it, and is told of its end. */
-function isAwaited(task: Task): boolean {
-  return task.background && isAtWork(task) && task.replyTo === 'main'
 }
 
 const atWorkElsewhere =
