@@ -94,6 +94,7 @@ const message: Shape<Message> = kinds<Message>('role', {
       scheduled: timer,
       versions: stored => list(version)(stored),
       version: number,
+      doneBefore: list(text),
       notice: record({ items: notes }),
     },
   ),

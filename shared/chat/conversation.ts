@@ -102,6 +102,8 @@ export interface SentMessage {
   versions?: Message[][]
   /** How many of them are older than this one. */
   version?: number
+  /** Notes for the model on what was done for good, such as a booking, in answers that a rewind has cut here. */
+  doneBefore?: string[]
   /** Carries news from background agents, commands and monitors. */
   notice?: { kind: 'agents'; items: AgentNoteView[] }
 }

@@ -589,6 +589,10 @@ test.for([
     const again = [
       () => page.regenerateReply(idOf(opened(page), 1)),
       () => page.editAndResend(idOf(opened(page), 0), 'A table every Saturday'),
+      async () => {
+        await page.rewindTo(opened(page).id, idOf(opened(page), 0), 'conversation')
+        await page.sendMessage('A table every Sunday')
+      },
     ]
     for (const ask of again) {
       ask()

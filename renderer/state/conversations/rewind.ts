@@ -9,6 +9,7 @@ import { refreshBackgroundJobs } from '../media/background-jobs'
 import { fillComposer, prefillComposer } from '../panels'
 import type { CutMessages, Rewind } from '../renderer-state'
 import { getStoreState, setStoreState } from '../renderer-store'
+import { doneForGood } from '../request/noted-messages'
 import { dismissToast, showToast } from '../toasts'
 import { abortChat } from '../turns/abort-chat'
 import { abandonWorkOf } from '../turns/background/abandon-work'
@@ -165,6 +166,13 @@ export function deleteUnusedAttachments(convId?: string, beingSent: Attachment[]
   for (const loop of loopsCutBy(lastRewind)) void endLoop(where, loop)
   void abandonWorkOf(where, allAnswers(cut.messages))
   deleteCronsOf(where, allAnswers(cut.messages.slice(1, 2))) // the first one is asked again, from the composer
+}
+
+/** The notes on what was done for good in what a rewind has cut. */
+export function doneInCut({ cut }: Rewind): string[] {
+  const messages = cut?.messages ?? []
+  const earlier = messages.flatMap(message => (message.role === 'user' && message.doneBefore) || [])
+  return [...earlier, ...doneForGood(allAnswers(messages))]
 }
 
 /** The loops that began in what a rewind has cut. */

@@ -121,10 +121,11 @@ function timeOf(message: Message, isLast: boolean): number {
 }
 
 /** What is left of answers that the model doesn't read: those to other versions of the message, and other variants. */
-function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | undefined): string[] {
+function otherAnswersNotes({ versions = [], doneBefore = [] }: SentMessage, answer: Message | undefined): string[] {
   const variants = answer?.role === 'assistant' ? answer.variants.filter(one => one !== activeVariant(answer)) : []
   const others = [...allAnswers(versions.flat()), ...variants]
   return [
+    ...doneBefore,
     listNote(
       translate('[Tavrin: 记录，不是用户写的：这条消息不止回答过一次。其他回答改过的文件没有还原，不要再改一遍：'),
       changesLeft(others),
@@ -133,6 +134,17 @@ function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | und
       translate('[Tavrin: 记录，不是用户写的：这条消息的其他回答里做过这些文件，用户按旁边的 ‹ › 就能翻到：'),
       filesMade(others),
     ),
+    ...doneForGood(others),
+    listNote(
+      translate('[Tavrin: 记录，不是用户写的：这条消息之前的回答中途出错了。它派出去的这些工作还算数，不要再派一遍：'),
+      workBegun(variants.filter(({ status }) => status === 'error')),
+    ),
+  ]
+}
+
+/** Nothing takes it back, and whoever is asked again would do it again. */
+export function doneForGood(others: MessageVariant[]): string[] {
+  return [
     listNote(
       translate(
         '[Tavrin: 记录，不是用户写的：这条消息的其他回答在网站、应用和工具服务器上做过这些。下过的单、订好的、发出去的和删掉的都还算数：要再做哪一件，先看看那边现在是什么样：',
@@ -145,11 +157,7 @@ function otherAnswersNotes({ versions = [] }: SentMessage, answer: Message | und
       ),
       tasksPlanned(others),
     ),
-    listNote(
-      translate('[Tavrin: 记录，不是用户写的：这条消息之前的回答中途出错了。它派出去的这些工作还算数，不要再派一遍：'),
-      workBegun(variants.filter(({ status }) => status === 'error')),
-    ),
-  ]
+  ].filter(Boolean)
 }
 
 /** What was done in withdrawn answers is all that a model reads of them. Empty where nothing was. */

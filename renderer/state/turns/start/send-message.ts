@@ -6,7 +6,7 @@ import { translate } from '../../../../shared/texts/translate'
 import { appendExchange } from '../../conversations/append-exchange'
 import { currentFolders, currentModelRef, modelToAsk } from '../../conversations/choices'
 import { forgetConversations, putConversation } from '../../conversations/conversation-cache'
-import { deleteUnusedAttachments } from '../../conversations/rewind'
+import { deleteUnusedAttachments, doneInCut } from '../../conversations/rewind'
 import { cancelLearning } from '../../memory/learn-timers'
 import { modelUnasked } from '../../models/work-beside'
 import { getStoreState, setStoreState } from '../../renderer-store'
@@ -28,7 +28,7 @@ export async function sendMessage(
   }
   const state = getStoreState()
   const known = convId === null ? undefined : state.cache[convId]
-  const { settings } = state
+  const { settings, lastRewind } = state
   const wanted = modelToAsk(known?.modelRef ?? currentModelRef(state))
   // What was said into an answer goes to no model that was only picked since.
   const choice = options.saidInto && known && settings ? modelUnasked(settings, known) : wanted
@@ -45,7 +45,9 @@ export async function sendMessage(
     if (!known) forgetConversations([id]) // it was only made for this, and never written
     return false
   }
-  const content = begun ?? { text, ...(ultracode && { ultracode }) }
+  const doneBefore = lastRewind?.convId === id ? doneInCut(lastRewind) : []
+  const more = { ...(doneBefore.length > 0 && { doneBefore }), ...(ultracode && { ultracode }) }
+  const content = begun ?? { text, ...more }
   const named = withNamesOfTheirOwn(attachments, conversation.messages)
   const target = appendExchange(id, { ...content, attachments: named }, choice, options.saidInto ? {} : { modelRef })
   void startTurn(target, { ...options, choice })
