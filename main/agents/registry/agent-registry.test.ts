@@ -306,24 +306,32 @@ test('after a restart the assistant is told of what it has not heard, and of wor
   expect(woken).toEqual(['chat'])
 })
 
-test('an agent that is at work when its chat is copied reports in both, and is not begun anew in the copy', async () => {
+test('agents and workflows that are at work when their chat is copied report in each copy, and agents are not begun anew', async () => {
   const { registry, woken } = start()
-  const fields = { id: 'a1', label: 'Ann', convId: 'chat', status: 'running', background: true, replyTo: 'main' }
-  const ann = { ...fields, at: { variantId: 'v1' }, round: new Round(), report: '', caveats: '' } as AgentRun
-  registry.add(ann)
+  const at = { convId: 'chat', msgId: 'm1', variantId: 'v1' }
+  const fields = { convId: 'chat', status: 'running', background: true, replyTo: 'main', at, inbox: [] }
+  for (const [id, label] of Object.entries({ a1: 'Ann', a2: 'Bob' }))
+    registry.add({ ...fields, id, label, round: new Round() } as unknown as AgentRun)
+  const survey = { agent: 'w1', label: 'survey', at: 'v1', task: 'workflow' } as const
+  registry.otherLosses.push(of => (of === 'chat' ? [{ ...survey, id: 'w1', kind: 'stopped', text: '' }] : []))
   registry.copyNews('chat', 'branch')
-  const hears = (requestId: string, answersBefore = ['v1']) =>
-    registry
-      .notesOf('branch')
-      .take({ requestId, answersBefore })
-      .map(({ kind, text }) => `${kind}: ${text}`)
-  expect(hears('before it began', [])).toEqual([])
-  expect(hears('r1')).toEqual([expect.stringMatching(/^message: .*its report comes here, too/)])
-  registry.notesOf('branch').used({ requestId: 'r1', target: { convId: 'branch', msgId: 'm2', variantId: 'v2' } })
-  Object.assign(ann, { status: 'done', report: 'Gold.' })
-  ann.round.close()
-  await ann.round.over
-  expect(hears('r2', ['v1', 'v2'])).toEqual(['done: Gold.'])
+  registry.copyNews('branch', 'branch of it')
+  const hears = (convId: string, requestId: string, answersBefore = ['v1']) => {
+    const notes = registry.notesOf(convId).take({ requestId, answersBefore })
+    registry.notesOf(convId).used({ requestId, target: { convId, msgId: 'm2', variantId: 'v1' } })
+    return notes.map(({ agent, kind, text }) => `${agent} ${kind}: ${text}`)
+  }
+  expect(hears('branch', 'before they began', [])).toEqual([])
+  const atWork = ['a1', 'a2'].map(id => expect.stringMatching(`^${id} message: .*its report comes here, too`))
+  const copies = ['branch', 'branch of it']
+  for (const copy of copies) expect(hears(copy, 'r1')).toEqual(atWork)
+  const from = { convId: 'chat', replyTo: 'main', at, ledger: task }
+  for (const text of ['Gold.', 'Asked later.']) registry.deliver(from, { ...survey, kind: 'done', text })
+  registry.deliver(from, { agent: 'a1', label: 'Ann', kind: 'message', text: 'Soon.' })
+  registry.deliver(from, { agent: 'a1', label: 'Ann', kind: 'done', text: 'Silver.' })
+  registry.forget('chat')
+  const ends = ['w1 done: Gold.', 'a1 done: Silver.', 'a2 stopped: It ended without a report.']
+  for (const copy of copies) expect(hears(copy, 'r2')).toEqual(ends)
   vi.advanceTimersByTime(2000)
   expect(woken).toEqual([])
 })

@@ -5,9 +5,8 @@ import type { TokenLedger, TurnAgent } from '../../chat'
 import { isInsideFolders, Signal } from '../../shell'
 import type { ShellTask, Stopper, TaskRegistry } from '../../workspace'
 import { agentNoteView, formatAgentNotes } from '../words/agent-notes'
-import { paragraphs } from '../words/round-end'
 import { AgentGate } from './agent-gate'
-import { type AgentRun, type PassedMail, reportsOf } from './agent-run'
+import type { AgentRun, PassedMail } from './agent-run'
 import { isWork, type NewsStore } from './news-store'
 import { NoteQueue } from './note-queue'
 import { toAgentView, toShellTaskView } from './task-views'
@@ -26,6 +25,8 @@ interface ConversationAgents {
   notes: NoteQueue
   /** What is kept for the case that its work ends with the program. */
   losses: AgentNote[]
+  /** What was at work in the conversation that this one was copied from, and reports here, too. */
+  elsewhere: Set<string>
 }
 
 type Task = AgentRun | ShellTask
@@ -148,6 +149,7 @@ export class AgentRegistry implements TaskRegistry {
     const run = this.agentToTell(convId, replyTo)
     if (!run) {
       notes.add(note, ledger)
+      if (!goesOn.has(note.kind)) this.tellCopies(note)
       return
     }
     const sort = note.task === 'command' ? 'background command' : (note.task ?? 'sub-agent')
@@ -180,21 +182,23 @@ export class AgentRegistry implements TaskRegistry {
   }
 
   /**
-   * In a copy of the conversation, the answers that had heard a report may be missing. Agents that are still at work report
-   * there, too: on their cards there they have stopped, and their work would be paid for twice.
+   * In a copy of the conversation, the answers that had heard a report may be missing. Agents and workflows that are still
+   * at work report there, too: their work would be paid for twice.
    */
   copyNews(from: string, to: string): void {
-    this.notesOf(to).takeOver(this.notesOf(from).all)
-    for (const run of this.agentsOf(from).filter(run => this.isAwaited(run))) {
-      const note = noteOn(run)
-      const tell = (news: Pick<AgentNote, 'kind' | 'text'>) =>
-        this.conversations.get(to)?.notes.takeOver([{ note: { ...note, ...news }, heardBy: [] }])
-      tell({ kind: 'message', text: atWorkElsewhere })
-      void run.round.over.then(() => {
-        const [report] = reportsOf(run)
-        const kind = report && run.status !== 'stopped' ? 'done' : 'stopped'
-        tell({ kind, text: paragraphs(report ?? 'It ended without a report.', run.caveats) })
-      })
+    const { notes, elsewhere } = this.of(from)
+    const copy = this.of(to)
+    const atWork = this.lossesOf(from).filter(isWork)
+    copy.elsewhere = new Set([...elsewhere, ...atWork.map(({ agent }) => agent)])
+    // On their cards there, agents have stopped. A workflow's says that its result comes.
+    const agents = atWork.filter(({ task }) => !task)
+    const told = agents.map(loss => ({ ...loss, kind: 'message' as const, text: atWorkElsewhere }))
+    copy.notes.takeOver([...notes.all, ...told.map(note => ({ note, heardBy: [] }))])
+  }
+
+  private tellCopies(end: Omit<AgentNote, 'id'>): void {
+    for (const { elsewhere, notes } of this.conversations.values()) {
+      if (elsewhere.delete(end.agent)) notes.takeOver([{ note: { ...end, id: end.agent }, heardBy: [] }])
     }
   }
 
@@ -252,7 +256,9 @@ export class AgentRegistry implements TaskRegistry {
       } else if ('round' in task && task.teammate && isGone(task.at)) task.retire?.('program')
     }
     // An answer that stays, or comes back, would wait for it for ever.
-    this.conversations.get(convId)?.notes.hush(losses.filter(({ at }) => all || answers.includes(at ?? '')))
+    const lost = losses.filter(({ at }) => all || answers.includes(at ?? ''))
+    this.conversations.get(convId)?.notes.hush(lost)
+    for (const loss of lost) this.tellCopies({ ...loss, text: 'It ended without a report.' })
     this.abandoned.emit(convId, isMeant, end => ends.push(end))
     await within(patienceMs, Promise.all(ends), () => {})
   }
@@ -308,6 +314,7 @@ export class AgentRegistry implements TaskRegistry {
     const made: ConversationAgents = {
       ...{ agents: new Map(), shells: new Map(), gate: new AgentGate(20), notes },
       losses: [],
+      elsewhere: new Set(),
     }
     this.conversations.set(convId, made)
     return made
@@ -351,13 +358,16 @@ export class AgentRegistry implements TaskRegistry {
   }
 }
 
+/** After all other news the work has ended. */
+const goesOn = new Set<AgentNote['kind']>(['event', 'message', 'plan'])
+
 const atWorkElsewhere =
   "It was at work when this chat was copied, and goes on for the other one. Unless Tavrin closes first, its report comes here, too: don't start another for the same work."
 
 /** The assistant would wait for its end for ever. */
 function lossOf(task: Task, why: string): AgentNote {
-  const note = { ...noteOn(task), kind: 'stopped' as const }
-  const { id } = task
+  const { id, label, at } = task
+  const note = { id, agent: id, label, kind: 'stopped' as const, ...(at && { at: at.variantId }) }
   if (!('round' in task)) {
     const text = `It ended ${why} (task ${id}: ${task.command.slice(0, 300)}). Start it again if it is still needed.`
     return { ...note, task: task.kind, text }
@@ -365,13 +375,8 @@ function lossOf(task: Task, why: string): AgentNote {
   const goOn = task.oneShot
     ? 'Start a new one if this still needs doing.'
     : `Its work so far is kept: send_message to ${id} to have it go on from where it stopped.`
-  return { ...note, text: `It was cut off ${why}. ${goOn}` }
-}
-
-function noteOn(task: Task): Pick<AgentNote, 'id' | 'agent' | 'label' | 'at' | 'teammate'> {
-  const { id, label, at } = task
-  const team = 'round' in task && task.teammate && { teammate: task.teammate, label: task.name ?? label }
-  return { id, agent: id, label, ...(at && { at: at.variantId }), ...team }
+  const { teammate, name = label } = task
+  return { ...note, ...(teammate && { teammate, label: name }), text: `It was cut off ${why}. ${goOn}` }
 }
 
 function passTo(run: AgentRun, mail: PassedMail): void {
