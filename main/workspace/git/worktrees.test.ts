@@ -97,6 +97,25 @@ test.skipIf(lacks.git)('what git ignores is kept when a file tool has written it
   expect(await ends('', ['src/reports/a b.txt', 'src/a.txt'])).toEqual([true, 'src/reports/'])
 })
 
+test.skipIf(lacks.git)('work in a submodule is kept, also where the project has git leave that out', async () => {
+  const { space, git } = repository()
+  const library = new Workspace({ 'a.txt': 'a' }).root
+  const inLibrary = (...args: string[]) => execFileSync('git', args, { cwd: library })
+  inLibrary('init', '-q')
+  inLibrary('add', '.')
+  inLibrary(...author, 'commit', '-qm', 'First')
+  git('init', '-q')
+  const local = ['-c', 'protocol.file.allow=always', 'submodule', '--quiet']
+  git(...local, 'add', library, 'lib')
+  git('config', '-f', '.gitmodules', 'submodule.lib.ignore', 'all')
+  git('add', '.')
+  git(...author, 'commit', '-qm', 'First')
+  const worktree = await make(space.root, 'x')
+  execFileSync('git', [...local, 'update', '--init'], { cwd: worktree.dir })
+  writeFileSync(join(worktree.dir, 'lib/a.txt'), 'better')
+  expect(await settleWorktree(worktree)).toMatchObject({ kept: true, files: ['lib'] })
+})
+
 test.skipIf(lacks.git)('a worktree stays as long as another agent has its own in it', async () => {
   const { space, git } = repository()
   git('init', '-q')

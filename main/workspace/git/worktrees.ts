@@ -135,8 +135,8 @@ async function settle(worktree: Worktree, report = ''): Promise<Settlement> {
   const inUse = workersIn(worktree) > 0
   const nothing = { files: [], ignored: [], commits: 0 }
   if (!(await isThere(dir))) return { kept: false, inUse, ...nothing }
-  const asked = ['--porcelain', '-z', '--no-renames', '--untracked-files=all', '--ignored=matching']
-  const status = await runGit(['status', ...asked], dir)
+  const all = ['--untracked-files=all', '--ignored=matching', '--ignore-submodules=none'] // a project may have them left out
+  const status = await runGit(['status', '--porcelain', '-z', '--no-renames', ...all], dir)
   // The agent may have left its branch, to look at an older state. Its commits are there all the same.
   const count = await runGit(['rev-list', '--count', '--ignore-missing', 'HEAD', branch, `^${base}`], dir)
   const entries = status.out.split('\0').filter(Boolean)
