@@ -7,17 +7,21 @@ import type { ConversationStore } from './conversation-store'
 
 /**
  * Writes all conversations into one file, without their attachments. One after the other: together they may be longer
- * than any text that fits into memory. Answers their number.
+ * than any text that fits into memory. Answers their number. Throws when the file is written, but some were damaged.
  */
 export async function exportConversations(store: ConversationStore, path: string): Promise<number> {
   let count = 0
+  let damaged = 0
   await saveWhole(path, async unfinished => {
     const file = await open(unfinished, 'w', 0o600)
     try {
       await file.write('{\n  "app": "orva",\n  "version": 1,\n  "conversations": [')
       for (const { id } of store.listConversations()) {
         const conversation = store.getConversation(id)
-        if (!conversation) continue
+        if (!conversation) {
+          if (store.damagedFile(id)) damaged++
+          continue
+        }
         const text = JSON.stringify(conversation, null, 2).replaceAll('\n', '\n    ')
         await file.write(`${count++ > 0 ? ',' : ''}\n    ${text}`)
       }
@@ -26,21 +30,26 @@ export async function exportConversations(store: ConversationStore, path: string
       await file.close()
     }
   })
+  if (damaged > 0) throw new Error(translate('有 {0} 个对话已损坏，其余的都导出了', damaged))
   return count
 }
 
-/** The conversations in an export or in a bare list, one after the other as well. */
+/** The conversations in an export or in a bare list, one after the other as well. Throws at the end when some were damaged. */
 export async function* exportedConversations(path: string): AsyncGenerator<unknown> {
   const places = await listedRecords(path)
+  let damaged = 0
   const file = await open(path)
   try {
     for (const { start, end } of places) {
       const { buffer } = await file.read(Buffer.alloc(end - start), 0, end - start, start)
-      yield jsonIn(buffer.toString())
+      const conversation = jsonIn(buffer.toString())
+      if (conversation) yield conversation
+      else damaged++
     }
   } finally {
     await file.close()
   }
+  if (damaged > 0) throw new Error(translate('有 {0} 个对话已损坏，其余的都导入了', damaged))
 }
 
 const [quote, backslash, openRecord, closeRecord, openList, closeList] = Buffer.from('"\\{}[]')

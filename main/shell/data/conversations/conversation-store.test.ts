@@ -288,6 +288,21 @@ test('an export brings back what is gone and takes back nothing that came later'
   }
 })
 
+test('a damaged chat is told, and keeps no other from being exported or imported', async () => {
+  const { store } = open()
+  for (const id of ['lost', 'whole']) store.saveConversation(conversation(id))
+  const backup = join(dir, 'backup.json')
+  await exportConversations(store, backup)
+  writeFileSync(backup, readFileSync(backup, 'utf8').replace('"lost"', '"l\0st"'))
+  const other = openStores(join(dir, 'other')).conversations
+  await expect(other.importAll(exportedConversations(backup))).rejects.toThrow('有 1 个对话已损坏')
+  expect(titles(other)).toEqual(['whole'])
+
+  writeFileSync(join(dir, 'conversations/lost.json'), '{')
+  await expect(exportConversations(store, backup)).rejects.toThrow('有 1 个对话已损坏')
+  expect(JSON.parse(readFileSync(backup, 'utf8')).conversations).toMatchObject([{ id: 'whole' }])
+})
+
 test('a chat that went on here and elsewhere is there twice after an import, as incognito as here, however often it is imported', async () => {
   const { store, attachments } = open()
   const file = await attachments.saveAttachment('a.png', new Uint8Array(4))
@@ -444,11 +459,15 @@ test.for([false, true])(
   },
 )
 
-test('a chat goes to and fro between computers whose clocks differ, and works at home with what it had there', async () => {
+test('a chat goes to and fro between computers whose clocks differ, and has all at home that it had there', async () => {
   const { store } = open()
   const said = (text: string, createdAt: number) => ({ ...newSentMessage({ text }, createdAt), id: text })
   const [first, there, here] = [said('first', 100), said('there', 50), said('here', 101)]
-  const setUp = { folders: ['/home/anna'], projectId: 'thesis', modelRef: { providerId: 'own', model: 'm' } }
+  const fold = { id: 'fold', from: 'first', to: 'first', text: 'All so far', count: 1, at: 100, model: 'm' }
+  const setUp = {
+    ...{ folders: ['/home/anna'], projectId: 'thesis', modelRef: { providerId: 'own', model: 'm' } },
+    ...{ title: 'My name for it', titleLocked: true as const, pinned: true, folds: [fold] },
+  }
   store.saveConversation(conversation('chat', { updatedAt: 100, messages: [first], ...setUp }))
   const elsewhere = { folders: [], modelRef: { providerId: 'other', model: 'm' } }
   await store.importAll([conversation('chat', { updatedAt: 50, messages: [first, there], ...elsewhere })])

@@ -30,10 +30,9 @@ const meaningful = Object.getOwnPropertyNames(Object.prototype)
 /** Ids become names of files and folders. */
 export const conversationIdPattern = new RegExp(`^(?!(?:${meaningful.join('|')})$)[\\w-]{4,64}$`)
 
-/** With what a chat works on this computer: a later state of it that comes from another one leaves that alone. */
-function setUpIn(conversation: Conversation) {
-  const { modelRef, folders, projectId, systemPrompt, scheduled, power, research, ultracode } = conversation
-  return { modelRef, folders, projectId, systemPrompt, scheduled, power, research, ultracode }
+/** What stays as it is here when a later state of a chat comes from another computer. */
+function keptIn({ modelRef, folders, projectId, pinned, title, titleLocked }: Conversation) {
+  return { modelRef, folders, projectId, pinned, ...(titleLocked && { title }) }
 }
 
 /**
@@ -218,7 +217,8 @@ export class ConversationStore {
     this.deleted.delete(conversation.id)
     const withOwnFiles = isApart ? besideItsOrigin : withoutSharedFiles
     const own = await withOwnFiles(conversation, here?.messages ?? [], this.attachments)
-    this.saveConversation({ ...own, ...(here && setUpIn(here)) })
+    // Also summaries and modes, which the other state may lack.
+    this.saveConversation({ ...here, ...own, ...(here && keptIn(here)) })
     return true
   }
 
