@@ -17,7 +17,8 @@ test.concurrent.for([
     <div role="combobox" aria-label="City">Oslo</div><input name="shown" autocomplete="current-password" value="1234">
     <input name="card" autocomplete="billing cc-number" value="4111"><input name="number" value="4111 1111 1111 1111">
     <div contenteditable aria-label="Message">Take it from 4111-1111-1111-1111</div><input name="order" value="4111111111111112">
-    <p contenteditable>4111111111111111</p>`,
+    <p contenteditable>4111111111111111</p><input type="file" title="Photo"><input type="file" title="Papers" id="papers" multiple>
+    <script>{ const chosen = new DataTransfer(); for (const name of ['a.pdf', 'b.pdf']) chosen.items.add(new File([], name)); papers.files = chosen.files }</script>`,
     `[1] checkbox "Agree" (unchecked, required)
 [2] textbox "Mail" placeholder="you@web.test" type=email value="a@b.c"
 [3] textbox "pin" type=password value=(hidden)
@@ -31,7 +32,9 @@ test.concurrent.for([
 [11] textbox "number" value=(hidden)
 [12] textbox "Message" value=(hidden)
 [13] textbox "order" value="4111111111111112"
-[14] textbox "" value=(hidden)`,
+[14] textbox "" value=(hidden)
+[15] button "Photo" type=file value=""
+[16] button "Papers" type=file value="a.pdf | b.pdf"`,
   ],
   [
     'a bank card in several fields stays unread, also where the page repeats it; a year and a code do not',

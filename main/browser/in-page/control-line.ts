@@ -57,6 +57,9 @@ function valueText(element: HTMLElement, role: string): string {
     const chosen = [...element.selectedOptions].map(option => clip(option.text, 40)).join(' | ')
     return `${quoted(chosen, 400)} options: ${listed.join(' | ')}`
   }
+  if (element instanceof HTMLInputElement && element.files) {
+    return quoted([...element.files].map(({ name }) => name).join(' | '), 400) // whether there are any, nothing else tells
+  }
   const value = 'value' in element ? String(element.value ?? '') : undefined
   if (role === 'slider') return quoted(value || element.ariaValueNow, 120)
   if (!fieldRoles.has(role)) return ''
