@@ -234,6 +234,20 @@ test('panels with captions of their own are one figure, and two figures side by 
   ])
 })
 
+test('a figure as wide as the page is whole, also where a table begins right below it in one column', async () => {
+  const rules = [236, 252, 276].map(y => rule(320, 555, y))
+  const page = [
+    ...[block(60, 80, 290, 180), block(320, 80, 550, 180)],
+    words('Fig. 1. Two seasons.', 50, 200),
+    ...[words('Table 1. Ships.', 320, 226), ...rules, words('Schooner', 330, 248), words('120', 330, 268)],
+    ...[paragraph(50, 226, 12), paragraph(320, 300, 6)],
+  ]
+  expect((await find(page.join(' '))).figures).toEqual([
+    ['Fig. 1', 57, 78, 553, 182],
+    ['Table 1', 317, 234, 558, 278],
+  ])
+})
+
 test('a ruled table is whole, whatever its cells look like, on the side on which the paper has its captions', async () => {
   const cell = 'This cell holds a whole sentence.'
   const table = (top: number) => [

@@ -49,6 +49,9 @@ interface Content {
   isDrawn: boolean
 }
 
+/** What the captions of a page that were already looked at name. */
+type Taken = Map<Caption, Area>
+
 /** The figures and tables of a PDF, page by page and from the top down. */
 export function findFigures(contents: ReadonlyMap<number, PageContent>): Search {
   const pages = readPages(contents)
@@ -56,12 +59,12 @@ export function findFigures(contents: ReadonlyMap<number, PageContent>): Search 
   const usual = { figure: usualSide(all, 'figure'), table: usualSide(all, 'table') }
   const found = new Map<string, { caption: Caption; page: Page; content: Content }>()
   for (const page of pages) {
-    const taken: Area[] = []
+    const taken: Taken = new Map()
     // Rules tell where a table ends, and so where the figure over or under it does.
     for (const caption of page.captions.toSorted((a, b) => b.kind.localeCompare(a.kind))) {
       const content = contentOf(caption, page, usual[caption.kind], taken)
       if (!content) continue
-      taken.push(content.area)
+      taken.set(caption, content.area)
       // A sentence may begin like the caption, and names only words.
       const before = found.get(caption.key)
       if (!before || (content.isDrawn && !before.content.isDrawn)) found.set(caption.key, { caption, page, content })
@@ -107,7 +110,7 @@ function usualSide(all: readonly { caption: Caption; page: Page }[], kind: Capti
   return lead > 0 || (lead === 0 && kind === 'figure') ? 'over' : 'under'
 }
 
-function contentOf(caption: Caption, page: Page, usual: Side, taken: readonly Area[]): Content | undefined {
+function contentOf(caption: Caption, page: Page, usual: Side, taken: Taken): Content | undefined {
   const found = [usual, usual === 'over' ? ('under' as const) : ('over' as const)].flatMap(
     side => contentOn(side, caption, page, taken) ?? [],
   )
@@ -138,12 +141,12 @@ function wholeRules(drawings: readonly Area[]): Area[] {
 }
 
 /** What stands on one side of a caption, up to the next text. */
-function contentOn(side: Side, caption: Caption, page: Page, taken: readonly Area[] = []): Content | undefined {
+function contentOn(side: Side, caption: Caption, page: Page, taken: Taken = new Map()): Content | undefined {
   const { bodySize, columns, h } = page
   const gapTo = ({ y0, y1 }: Area) => (side === 'over' ? caption.y0 - y1 : y0 - caption.y1)
   const endOf = (area: Area) => gapTo(area) + heightOf(area)
   const text = page.text.filter(line => !caption.lines.includes(line) && gapTo(line) > -1)
-  const walls = [...text, ...taken.filter(area => gapTo(area) > -1)]
+  const walls = [...text, ...[...taken.values()].filter(area => gapTo(area) > -1)]
   const roomIn = (range: Span, between: readonly Area[] = walls) =>
     Math.min(h, ...between.filter(wall => overlapOf(wall, range) > 0.1 * widthOf(wall)).map(gapTo))
 
@@ -152,20 +155,20 @@ function contentOn(side: Side, caption: Caption, page: Page, taken: readonly Are
   const isOwn = (column: Span) =>
     (column.x0 <= middle && middle <= column.x1) || overlapOf(column, caption) > 0.2 * widthOf(column)
   const own = spanAround([caption, ...columns.filter(isOwn)])
+  // A table may begin right below a figure as wide as the page: its caption names nothing up there.
+  const isOfOtherSide = (area?: Area) => area !== undefined && endOf(area) < 0
+  const others = page.captions.filter(other => other !== caption && !isOfOtherSide(taken.get(other)))
   const isNamedAlone = (column: Span) =>
-    page.captions.some(
+    others.some(
       other =>
-        other !== caption &&
-        overlapOf(other, column) > 0 &&
-        gapTo(other) < roomIn(own) + 5 * bodySize &&
-        gapTo(other) > -5 * bodySize,
+        overlapOf(other, column) > 0 && gapTo(other) < roomIn(own) + 5 * bodySize && gapTo(other) > -5 * bodySize,
     )
   const free = columns.filter(column => roomIn(column) >= roomIn(own) - 2 * bodySize && !isNamedAlone(column))
   const height = roomIn(own, text)
   const beside = [...page.drawings, ...page.turned, ...page.lines].filter(
     thing => gapTo(thing) > -0.4 * bodySize && endOf(thing) < height + 2,
   )
-  const range = withinNeighbours(spanAround([own, ...free]), caption, page, beside)
+  const range = withinNeighbours(spanAround([own, ...free]), caption, others, bodySize, beside)
   const room = roomIn(range)
   const isInRoom = (thing: Area) =>
     gapTo(thing) > -0.4 * bodySize && endOf(thing) < room + 2 && sharedPart(thing, range) > 0.5
@@ -209,12 +212,13 @@ const touches = (one: Area, other: Area, reach: number) =>
 function withinNeighbours(
   { x0, x1 }: Span,
   caption: Caption,
-  { captions, bodySize }: Page,
+  others: readonly Caption[],
+  bodySize: number,
   things: readonly Area[],
 ): Span {
   const range = { x0: x0 - 12, x1: x1 + 12 }
-  for (const other of captions) {
-    if (other === caption || Math.abs(other.y0 - caption.y0) > 5 * bodySize) continue
+  for (const other of others) {
+    if (Math.abs(other.y0 - caption.y0) > 5 * bodySize) continue
     if (other.x1 <= caption.x0) range.x0 = Math.max(range.x0, borderIn({ x0: other.x1, x1: caption.x0 }, things))
     if (other.x0 >= caption.x1) range.x1 = Math.min(range.x1, borderIn({ x0: caption.x1, x1: other.x0 }, things))
   }
