@@ -1,7 +1,7 @@
 import type { PowerMode } from '../settings/power'
 import type { Settings } from '../settings/settings'
 import { isOllamaEndpoint, staysHere } from './endpoints'
-import { enabledModels } from './model-choice'
+import { enabledModels, modelNamed } from './model-choice'
 import type { ModelCaps, ModelChoice, ProviderEntry } from './providers'
 
 export interface GraphicsCard {
@@ -74,7 +74,5 @@ export function activeHelperModel(
   const { helper } = settings.local
   if (!helper?.on || !helper.model || (mode === 'full' && !helper.full)) return undefined
   if (staysHere(provider)) return undefined
-  return localHelperCandidates(settings).find(
-    choice => choice.provider.id === helper.providerId && choice.model.id === helper.model,
-  )
+  return modelNamed(localHelperCandidates(settings), helper)
 }

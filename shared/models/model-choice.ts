@@ -16,6 +16,11 @@ export function livingModels(settings: Pick<Settings, 'providers'>): ModelChoice
   return enabledModels(settings).filter(({ model }) => !isGone(model))
 }
 
+/** The very model that a pointer names, where it is among these. */
+export function modelNamed(choices: ModelChoice[], ref: ModelRef | null | undefined): ModelChoice | undefined {
+  return choices.find(({ provider, model }) => provider.id === ref?.providerId && model.id === ref.model)
+}
+
 export function hasUsableModel(settings: Pick<Settings, 'providers'>): boolean {
   return enabledModels(settings).some(({ provider }) => !needsApiKey(provider))
 }

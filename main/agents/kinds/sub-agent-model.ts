@@ -1,7 +1,7 @@
 import type { ChatRequest } from '../../../shared/chat/chat'
 import { type EffortLevel, effortRequestFields, pickEffort } from '../../../shared/models/effort'
 import { isLocalEndpoint, staysHere } from '../../../shared/models/endpoints'
-import { livingModels } from '../../../shared/models/model-choice'
+import { livingModels, modelNamed } from '../../../shared/models/model-choice'
 import { modelFacts } from '../../../shared/models/model-facts'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
@@ -84,10 +84,7 @@ interface Scored {
 
 /** The model that the settings name for all sub-agents. */
 function defaultSubAgentModel(settings: Settings, caller: ChatRequest): ModelChoice | undefined {
-  const { model: ref } = settings.agents ?? {}
-  const choice = onlineModels(settings).find(
-    ({ provider, model }) => provider.id === ref?.providerId && model.id === ref.model,
-  )
+  const choice = modelNamed(onlineModels(settings), settings.agents?.model)
   return choice && !isCallersModel(choice, caller) ? choice : undefined
 }
 

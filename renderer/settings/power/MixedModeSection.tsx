@@ -1,4 +1,5 @@
 import { localHelperCandidates, pickHelperModel } from '../../../shared/models/local-models'
+import { modelNamed } from '../../../shared/models/model-choice'
 import type { LocalHelper, Settings } from '../../../shared/settings/settings'
 import { translate } from '../../../shared/texts/translate'
 import { Button } from '../../kit/Button'
@@ -81,10 +82,7 @@ function HelperRows({ settings }: { settings: Settings }) {
 function helperOf(settings: Pick<Settings, 'providers' | 'local'>): LocalHelper {
   const { helper } = settings.local
   const candidates = localHelperCandidates(settings)
-  const stored = candidates.find(
-    ({ provider, model }) => provider.id === helper?.providerId && model.id === helper.model,
-  )
-  const choice = stored ?? pickHelperModel(candidates)
+  const choice = modelNamed(candidates, helper) ?? pickHelperModel(candidates)
   return { on: false, ...helper, providerId: choice?.provider.id ?? '', model: choice?.model.id ?? '' }
 }
 

@@ -1,7 +1,7 @@
 import type { Conversation } from '../../../shared/chat/conversation'
 import { isPrivate } from '../../../shared/chat/private-chat'
 import { staysHere } from '../../../shared/models/endpoints'
-import { livingModels, resolveModelChoice } from '../../../shared/models/model-choice'
+import { livingModels, modelNamed, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
 import type { ModelChoice } from '../../../shared/models/providers'
@@ -14,10 +14,7 @@ const notForText = /vl\b|vision|embed|rerank|tts|audio|image|whisper|transcri|as
 
 /** Who learns and tidies: the model that the user chose for it, else a quick one of the conversation's service. */
 export function memoryModelFor(settings: Settings, conversation: Conversation | undefined): ModelChoice | null {
-  const wanted = settings.memory.model
-  const chosen = livingModels(settings).find(
-    ({ provider, model }) => provider.id === wanted?.providerId && model.id === wanted.model,
-  )
+  const chosen = modelNamed(livingModels(settings), settings.memory.model)
   if (chosen && !needsApiKey(chosen.provider) && isChatModel(chosen.model)) return chosen
   const own = modelBeside(settings, conversation)
   return own && !needsApiKey(own.provider) ? pickLightModel(own) : null

@@ -2,7 +2,7 @@
 import type { Conversation } from '../../../shared/chat/conversation'
 import { isPrivate, lastListenerHere } from '../../../shared/chat/private-chat'
 import { staysHere } from '../../../shared/models/endpoints'
-import { enabledModels, livingModels, resolveModelChoice } from '../../../shared/models/model-choice'
+import { enabledModels, livingModels, modelNamed, resolveModelChoice } from '../../../shared/models/model-choice'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import type { ModelChoice } from '../../../shared/models/providers'
 import type { Settings } from '../../../shared/settings/settings'
@@ -25,7 +25,6 @@ export function modelBeside(settings: Settings, conversation: Chat | undefined):
 
 /** Who answers what comes by itself. From a service that has gone, the model that the user has picked takes over at once. */
 export function modelUnasked(settings: Settings, conversation: Chat): ModelChoice | undefined {
-  const { providerId, model: id } = conversation.modelRef ?? {}
-  const picked = enabledModels(settings).find(({ provider, model }) => provider.id === providerId && model.id === id)
+  const picked = modelNamed(enabledModels(settings), conversation.modelRef)
   return (!lastListenerHere(settings, conversation) && picked) || modelBeside(settings, conversation)
 }

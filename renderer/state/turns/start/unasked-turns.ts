@@ -6,7 +6,7 @@ import { ellipsize, oneLine } from '../../../../shared/basics/values'
 import { activeVariant, type Conversation, type SentMessage } from '../../../../shared/chat/conversation'
 import { isPrivate } from '../../../../shared/chat/private-chat'
 import { staysHere } from '../../../../shared/models/endpoints'
-import { livingModels, resolveModelChoice } from '../../../../shared/models/model-choice'
+import { livingModels, modelNamed, resolveModelChoice } from '../../../../shared/models/model-choice'
 import { isChatModel } from '../../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../../shared/models/provider-presets'
 import type { ModelChoice, ModelRef } from '../../../../shared/models/providers'
@@ -194,8 +194,7 @@ async function modelFor(task: ScheduledTask): Promise<ModelChoice | undefined> {
     ({ provider, model }) =>
       isChatModel(model) && !needsApiKey(provider) && (!staysPrivate || staysHere(provider, model)),
   )
-  const { providerId, model: id } = usual.modelRef ?? {}
-  return others.find(({ provider, model }) => provider.id === providerId && model.id === id) ?? others[0]
+  return modelNamed(others, usual.modelRef) ?? others[0]
 }
 
 function conversationFor({ task, due = Date.now() }: ScheduleRun, { provider, model }: ModelChoice): Conversation {
