@@ -124,13 +124,12 @@ export function explainCutAnswer(turn: RunningTurn, { result }: ModelStep): void
   const end = endOf(result)
   if (!turn.hadOutput) return // `explainEmptyAnswer` tells why
   if (end === 'damaged') turn.notice(damagedText(), { unmet: true })
-  if (end === 'window')
-    turn.emit({ type: 'notice', message: translate('对话太长，超出了模型能处理的长度。'), cut: true })
+  if (end === 'window') turn.notice(translate('对话太长，超出了模型能处理的长度。'), { cut: true })
   if (end !== 'length') return
   const message = result.content.trim()
     ? translate('回答写到长度上限，被截断了。可以在「设置 → 对话」里调高「最大输出长度」。')
     : translate('模型还在思考就写到了长度上限，没来得及回答。可以在「设置 → 对话」里调高「最大输出长度」。')
-  turn.emit({ type: 'notice', message, cut: true })
+  turn.notice(message, { cut: true })
 }
 
 /** Each family of models has its own, such as "<tool_call>", "<｜tool▁calls▁begin｜>" and "<｜DSML｜function_calls>". */
@@ -154,12 +153,12 @@ export function explainWrittenCall(turn: RunningTurn, { tools, result }: ModelSt
 
 /** The very first answer was empty: the user gets to know why, as far as the service tells. */
 export async function explainEmptyAnswer(turn: RunningTurn, { result }: ModelStep): Promise<Move> {
-  const raw = clipForLog(result.raw)
   log('empty answer from', turn.request.model, endOf(result), `(${result.raw.length} characters came)`)
   const generated = await generateInsteadOfChat(turn)
   if (generated) return generated
   if (endOf(result) === 'damaged') return emptyEnd('network', damagedText(), '')
-  return emptyEnd('empty', emptyText(turn, endOf(result)), raw.slice(0, 600) || translate('（返回为空）'))
+  const detail = clipForLog(result.raw).slice(0, 600) || translate('（返回为空）')
+  return emptyEnd('empty', emptyText(turn, endOf(result)), detail)
 }
 
 function emptyText({ sub, toolsOn }: RunningTurn, end: AnswerEnd): string {

@@ -209,7 +209,7 @@ export class RunningTurn implements Turn {
     return this.engine.turns.claim(this, resource)
   }
 
-  notice(message: string, marks: { unmet?: true } = {}): void {
+  notice(message: string, marks: { cut?: true; unmet?: true } = {}): void {
     this.emit({ type: 'notice', message, ...marks })
   }
 

@@ -3,6 +3,7 @@ import type { ScheduledTask } from '../../../shared/schedule'
 import type { Turn } from '../../chat'
 import { asksHere } from '../../models'
 
+/** They tell who hears a chat, and so what has to stay private. */
 export type Listener = Pick<Turn, 'request' | 'settings'>
 
 /**

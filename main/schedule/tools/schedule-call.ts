@@ -7,7 +7,7 @@ import type { TokenLedger } from '../../chat'
 import type { Schedules } from '../setup'
 import type { Listener } from './private-tasks'
 
-export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'> {
+export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'>, Listener {
   args: Record<string, unknown>
   convId: string
   ledger: Pick<TokenLedger, 'fromReminder'>
@@ -17,9 +17,6 @@ export interface ScheduleCall extends Pick<Schedules, 'crons' | 'tasks' | 'now'>
   mode: ApprovalMode
   /** The caller itself is kept to its mode: it does not work for the user who sits there. */
   isLimited: boolean
-  /** The turn's. They tell what has to stay private. */
-  request: Listener['request']
-  settings: Listener['settings']
 }
 
 /** What the model reads and what the card shows; or the text of a refusal. */

@@ -9,6 +9,7 @@ const providers = Object.entries(services).map(([id, baseURL]) => ({ id, name: i
 const requestTo = (providerId: keyof typeof services, more = {}) =>
   ({ convId: 'c', providerId, baseURL: services[providerId], model: 'm', ...more }) as unknown as Turn['request']
 const online = requestTo('online')
+const settingsIn = (mode: string) => ({ workspace: { mode }, providers }) as unknown as Turn['settings']
 
 function withTools() {
   const s = practiceSchedules('2025-06-02 08:00')
@@ -17,7 +18,7 @@ function withTools() {
       request: online,
       question: 'remind me',
       needs: new Set(),
-      settings: { workspace: { mode: 'full' }, providers },
+      settings: settingsIn('full'),
       ledger: { spent: 0, limit: 0 },
       roots: ['/w/my-proj', '/w/Proj'],
       ...turn,
@@ -88,7 +89,7 @@ test.each([
   'where a new task works on files and the mode is %s, its card and its result say: %s',
   async (mode, words) => {
     const s = withTools()
-    const offer = await s.offer({ settings: { workspace: { mode }, providers } as unknown as Turn['settings'] })
+    const offer = await s.offer({ settings: settingsIn(mode) })
     const details: string[] = []
     const create = async (name: string, folder?: string) => {
       const approve = async ({ detail = '' }: WriteApproval) => details.push(detail) > 0
@@ -242,7 +243,7 @@ test.each([
     const s = withTools()
     const { id } = made(s.tasks.save({ name: 'Log', prompt: 'Read', ...rights }))
     if (scope) s.tasks.allow(id, scope)
-    const offer = await s.offer({ settings: { workspace: { mode }, providers } as unknown as Turn['settings'] })
+    const offer = await s.offer({ settings: settingsIn(mode) })
     const update = (args: object, allowed: boolean) =>
       offer?.run({
         name: 'scheduled_task_update',
@@ -303,7 +304,7 @@ test('what comes again and again by itself asks first, with its words and times;
 test('what a chat plans stays as careful as the chat was then', async () => {
   const s = withTools()
   for (const mode of ['ask', 'auto', 'full'] as const) {
-    const offer = await s.offer({ settings: { workspace: { mode }, providers } as unknown as Turn['settings'] })
+    const offer = await s.offer({ settings: settingsIn(mode) })
     const call = (name: string, args: object) =>
       offer?.run({ name, args, approve: async () => true } as unknown as ToolRun)
     await call('cron_create', { cron: '31 14 2 6 *', prompt: mode })

@@ -190,15 +190,11 @@ function earlierPart(messages: Message[]): EarlierPart | undefined {
 
 /** A model takes the mask of one picture. Of several, the copies that show the marks have to tell. */
 function pictureEdit({ text, attachments = [] }: SentMessage): PictureEdit | undefined {
-  const copies = attachments.filter(({ edit }) => edit === 'marked')
-  const [[{ file: image, mask }, { file: marked }] = [{}, {}]] = markedPairs(attachments)
-  if (!image || !marked || copies.length > 1) return undefined
-  return {
-    image: attachmentUrl(image),
-    marked: attachmentUrl(marked),
-    ...(mask && { mask: attachmentUrl(mask) }),
-    prompt: text,
-  }
+  const [original, copy] = markedPairs(attachments)[0] ?? []
+  const isOne = attachments.filter(({ edit }) => edit === 'marked').length === 1
+  if (!isOne || !original?.file || !copy?.file) return undefined
+  const mask = original.mask && { mask: attachmentUrl(original.mask) }
+  return { image: attachmentUrl(original.file), marked: attachmentUrl(copy.file), ...mask, prompt: text }
 }
 
 function attachmentNames({ attachments = [] }: SentMessage): string {
