@@ -641,7 +641,7 @@ test('a picture that came back with a rewind and was taken out goes from the dis
   expect(deletedFiles()).toEqual(['1.png'])
 })
 
-const summaryText = 'They spoke of many things.'
+const summaryText = 'At first of shoes, then of ships, of sealing-wax, of cabbages and of kings. They spoke of many things.'
 const summarised = () =>
   practice.main.callsOf('chatComplete').map(([request]) => String((request as OneShotRequest).messages[1]?.content))
 
@@ -703,7 +703,7 @@ test('a chat that the model cannot read at once is summarised part by part', asy
 
 test('of a long chat, what is summarised stays when the service fails on the way', async () => {
   const page = await loadPage()
-  practice.main.answers.chatComplete = () => 'OK.' // no summary
+  practice.main.answers.chatComplete = () => "I'm sorry, but I can't help with that." // no summary
   page.newChat()
   for (const n of [1, 2, 3, 4, 5, 6]) {
     await page.sendMessage(`q${n} ${'long '.repeat(6000)}`)

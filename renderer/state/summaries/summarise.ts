@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/basics/values'
 import { modelFacts } from '../../../shared/models/model-facts'
 import { isChatModel } from '../../../shared/models/model-kinds'
 import { needsApiKey } from '../../../shared/models/provider-presets'
@@ -73,9 +74,10 @@ async function summarisePart(
   { convId, previous, messages, note, timeoutMs, reader = choice, ...job }: SummaryJob,
 ): Promise<string | undefined> {
   const { maxTokens = Math.min(longestSummary, Math.round(windowOf(choice) / 4)) } = job
+  const asked = buildSummaryPrompt(previous, messages, note, windowOf(reader))
   const answer = await ipcClient.chatComplete({
     ...modelCall(choice),
-    messages: buildSummaryPrompt(previous, messages, note, windowOf(reader)),
+    messages: asked,
     kind: 'summary',
     whole: true,
     convId,
@@ -83,7 +85,9 @@ async function summarisePart(
     maxTokens,
   })
   const text = answer.trim()
-  return text.length < 20 ? undefined : text
+  // "I can't help with that" and "We are busy" also come as answers, and would stand for all that was said.
+  const fewest = clamp(String(asked.at(-1)?.content).length / 100, 20, 100)
+  return text.length < fewest ? undefined : text
 }
 
 /** How many messages go together. A question is not parted from its answer. */
