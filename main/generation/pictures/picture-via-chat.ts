@@ -7,15 +7,18 @@ import { modelFacts } from '../../../shared/models/model-facts'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { picturePart } from '../../chat'
 import { assertAnswered, failureInAnswer, newStepResult, streamChatCompletion } from '../../models'
+import { addressIn } from '../service/errors'
+import { fetchResult, makerOf } from '../service/fetch-result'
 import type { GenInput, MediaTask } from '../services'
 import { type PictureAttempt, promptWithRatio } from './images-api'
 
 /** Asks a model that draws in its chat answers. */
 export async function pictureViaChat(
-  { workshop, signal, sink }: MediaTask,
+  making: MediaTask,
   route: MediaRoute,
   { prompt, params, images }: GenInput,
 ): Promise<PictureAttempt> {
+  const { workshop, signal, sink } = making
   const text = promptWithRatio(prompt, params.ratio)
   const parts: ContentPart[] = [{ type: 'text', text }, ...images.map(({ mime, bytes }) => picturePart(mime, bytes))]
   const messages: ProviderMessage[] = [{ role: 'user', content: images.length > 0 ? parts : text }]
@@ -38,14 +41,21 @@ export async function pictureViaChat(
     onOutput() {},
   })
   const failure = await answering.then(() => assertAnswered(result)).catch((error: unknown) => error)
-  const srcs = markdownMediaSources(answer).filter(isServicePicture)
+  const named = markdownMediaSources(answer).filter(isServicePicture)
   // A picture that has come is paid for, however its answer ends.
-  if (failure && srcs.length === 0) throw result.emitted ? failureInAnswer(failure) : failure
+  if (failure && named.length === 0) throw result.emitted ? failureInAnswer(failure) : failure
+  const stored = named.filter(src => !isWebAddress(src))
+  const [address] = named
   return {
-    srcs,
+    srcs: stored.length === 0 && address ? [await fetchAddressed(making, route, address)] : stored,
     usage: result.usage ?? null,
     said: answer.replace(mediaLinkPattern, '').trim(),
   }
+}
+
+/** The first try, while the answer was read, has brought nothing. A model may also name what nobody has made. */
+function fetchAddressed(making: MediaTask, { provider }: MediaRoute, address: string): Promise<string> {
+  return fetchResult(making, makerOf(provider), 'image', address).catch(addressIn)
 }
 
 /** Any other address names a file of the user's, which the card would offer to open as the picture. */

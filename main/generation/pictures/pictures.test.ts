@@ -140,6 +140,18 @@ test.each([
   expect(making.jobs).toEqual([])
 })
 
+test('a picture that an answer only names, and nobody has, is not told as made', async () => {
+  let origin = ''
+  const making = await startGenerating({
+    models: [{ id: 'flux-1' }],
+    answer: () => `#say ![A lake](${origin}/none.png)`,
+  })
+  origin = new URL(making.service.remoteURL).origin
+  const { text, slots } = await making.call('generate_image', { prompt: 'A lake' })
+  expect([text, slots[0]?.status]).toEqual([expect.stringMatching(/^Error: 结果下载失败/), 'error'])
+  expect(making.jobs).toEqual([])
+})
+
 test('a shape that the service refuses is asked for in words', async () => {
   const making = await startGenerating({ models: [{ id: 'gpt-image-2' }] })
   await making.call('generate_image', { prompt: '!shapeless', ratio: '3:4' })
@@ -279,7 +291,7 @@ test.each<[string, Partial<MediaGenSettings>, boolean, string[]]>([
   ['a named model that has gone is not replaced', { image: 'practice0001|gone' }, false, ['generate_video']],
 ])('tools: %s', async (_, media, isLocal, expected) => {
   const making = await startGenerating({ media })
-  const request: Partial<ChatRequest> = isLocal ? { baseURL: making.service.baseURL } : {}
+  const request: Partial<ChatRequest> = isLocal ? { baseURL: making.service.remoteURL } : {}
   const { text } = await making.call('generate_image', { prompt: 'A lake' }, request)
   const tools = (making.service.requests[0]?.body.tools ?? []) as { function: { name: string } }[]
   expect(tools.map(tool => tool.function.name)).toEqual(expected)

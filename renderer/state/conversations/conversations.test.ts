@@ -641,7 +641,8 @@ test('a picture that came back with a rewind and was taken out goes from the dis
   expect(deletedFiles()).toEqual(['1.png'])
 })
 
-const summaryText = 'At first of shoes, then of ships, of sealing-wax, of cabbages and of kings. They spoke of many things.'
+const summaryText =
+  'At first of shoes, then of ships, of sealing-wax, of cabbages and of kings. They spoke of many things.'
 const summarised = () =>
   practice.main.callsOf('chatComplete').map(([request]) => String((request as OneShotRequest).messages[1]?.content))
 
