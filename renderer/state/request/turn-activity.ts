@@ -196,17 +196,17 @@ export function tasksPlanned(answers: readonly MessageVariant[]): string[] {
 /** What answers have done on websites, in apps and with tool servers. An order or a mail can't be taken back. */
 export function doneOutside(answers: readonly MessageVariant[]): string[] {
   const calls = flattenParts(answers.flatMap(({ parts }) => parts)).filter(part => part.type === 'tool')
-  const lines = calls.flatMap(call => {
-    if (call.status !== 'done') return []
-    const page = toolMeta<BrowserToolMeta>(call, 'browser')
-    if (!page) return /^(computer|mcp)$/.test(call.meta?.kind ?? '') ? toolActivityLine(call) : []
-    const { does, message } = fieldsOf(jsonIn(call.args))
-    const leadsOn = does ? does === 'nothing' : !/^(click|press)$/.test(page.action)
-    return leadsOn && !page.allowed
-      ? []
-      : [toolActivityLine(call), ellipsize(valueText(message), 160)].filter(Boolean).join(': ')
-  })
+  const lines = calls.map(call => (call.status === 'done' ? lineOutside(call) : ''))
   return lines.filter(Boolean).slice(-mostLooks)
+}
+
+function lineOutside(call: ToolPart): string {
+  const page = toolMeta<BrowserToolMeta>(call, 'browser')
+  if (!page) return /^(computer|mcp)$/.test(call.meta?.kind ?? '') ? toolActivityLine(call) : ''
+  const { does, message } = fieldsOf(jsonIn(call.args))
+  const mayAct = does ? does !== 'nothing' : /^(click|press)$/.test(page.action)
+  if (!mayAct && !page.allowed) return ''
+  return [toolActivityLine(call), ellipsize(valueText(message), 160)].filter(Boolean).join(': ')
 }
 
 /** What answers have sent to work in the background. */

@@ -46,10 +46,12 @@ export async function sendMessage(
     return false
   }
   const doneBefore = lastRewind?.convId === id ? doneInCut(lastRewind) : []
-  const more = { ...(doneBefore.length > 0 && { doneBefore }), ...(ultracode && { ultracode }) }
-  const content = begun ?? { text, ...more }
-  const named = withNamesOfTheirOwn(attachments, conversation.messages)
-  const target = appendExchange(id, { ...content, attachments: named }, choice, options.saidInto ? {} : { modelRef })
+  const content = {
+    ...(begun ?? { text, ...(ultracode && { ultracode }) }),
+    ...(doneBefore.length > 0 && { doneBefore }),
+    attachments: withNamesOfTheirOwn(attachments, conversation.messages),
+  }
+  const target = appendExchange(id, content, choice, options.saidInto ? {} : { modelRef })
   void startTurn(target, { ...options, choice })
   return true
 }
