@@ -341,6 +341,19 @@ test('twenty papers that are too long together are read in part, each of them', 
   expect(numbers.filter(i => !sent.includes(`Abstract ${i}.`) || !sent.includes(`End ${i}.`))).toEqual([])
 })
 
+test('papers in a script that takes more tokens than estimated are read in part, too', async () => {
+  const chat = await startChat()
+  const { fetch } = chat.program.platform.net
+  const message = "This model's maximum context length is 8192 tokens."
+  chat.program.platform.net.fetch = async (url, options) =>
+    Buffer.byteLength(String(options?.body)) > 3 * 8192
+      ? Response.json({ error: { message, code: 'context_length_exceeded' } }, { status: 400 })
+      : fetch(url, options)
+  const papers = Array.from({ length: 20 }, () => textBlock('file', 'كان البحر هادئا. '.repeat(200), { name: 'a' }))
+  const content = [...papers, '#say Compared.'].join('\n\n')
+  expect(textIn(await chat.ask('', { messages: [{ role: 'user', content }] }))).toBe('Compared.')
+})
+
 test.each([
   ['names its window', "This model's maximum context length is 8192 tokens."],
   ['doesn’t say how small it is', 'Your input exceeds the context window of this model.'],

@@ -158,7 +158,7 @@ const waysOut: WayOut[] = [
     if (before > 1 || !isContextOverflow(error)) return null
     overflows.push(turn.step)
     const stated = learnWindow(turn, error)
-    const room = roomForMessages(turn, stated)
+    const room = roomForMessages(turn, stated) / (before + 1) // Arabic and formulas may take twice what is estimated
     const dropped = turn.dialogue.dropEarliest(before > 0 ? 1 : room)
     const isCut = roughContextTokens(turn.messages) > room && turn.dialogue.shortenTexts(room)
     if (dropped === null && !isCut) return null
