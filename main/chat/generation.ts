@@ -1,6 +1,5 @@
 import type { ChatRequest } from '../../shared/chat/chat'
 import type { GenParams } from '../../shared/chat/generation'
-import type { ReplyTarget } from '../../shared/chat/reply-target'
 import type { ChatErrorInfo, TurnEvent } from '../../shared/chat/turn-events'
 import type { RequestUsage } from '../../shared/chat/usage'
 import type { MediaRoute } from '../../shared/media/media-route'
@@ -30,8 +29,6 @@ export interface GenerationJob {
   input: GenInput
   /** 1 to 4. */
   count: number
-  /** The answer that background jobs go on filling. Absent: the turn waits for them. */
-  background?: ReplyTarget
   signal: AbortSignal
   emit(event: TurnEvent): void
 }

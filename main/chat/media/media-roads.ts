@@ -119,14 +119,13 @@ function nothingMade({ kind }: MediaRoute): TurnEnd {
 }
 
 async function jobOf(turn: RunningTurn, { generation, route }: Road): Promise<GenerationJob> {
-  const { request, signal, settings, messages } = turn
-  const { gen, target } = request
+  const { request, signal, messages } = turn
+  const { gen } = request
   return {
     request,
     route,
     input: await generation.settleOrder(route, request, messages),
     count: clamp(Math.round(gen?.count ?? 1) || 1, 1, 4),
-    ...(settings.media.background && target && { background: target }),
     signal,
     emit: event => turn.emit(event),
   }

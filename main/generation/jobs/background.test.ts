@@ -37,6 +37,20 @@ test('in the background the turn goes on at once; a result is kept until a page 
   await vi.waitUntil(() => readFileSync(fileOf(making), 'utf8') === '[]', patience)
 })
 
+test('a scheduled task is not done before its videos are, and learns that one has failed', async () => {
+  const making = await startGenerating({ media: { background: true } })
+  const task = { taskId: 'nightly' }
+  const made = await making.call('generate_video', { prompt: 'A lake' }, task)
+  expect([made.text, made.slots]).toEqual([
+    expect.stringMatching(/^Done/),
+    [expect.objectContaining({ status: 'done' })],
+  ])
+  expect((await making.call('generate_video', { prompt: '!fails' }, task)).text).toContain('overloaded')
+  const gen = { prompt: '!fails', params: {}, count: 1, images: [], videos: [], audios: [] }
+  const events = await making.ask('', { ...task, model: 'practice-video', providerId: 'practice0001', gen })
+  expect(events.at(-1)).toMatchObject({ type: 'error', message: expect.stringContaining('overloaded') })
+})
+
 test.each([
   ['is being made', '!held', (making: MediaTask) => making.jobs[0]?.polls],
   ['is being handed in', '!mute', (making: MediaTask) => making.jobs[0]],

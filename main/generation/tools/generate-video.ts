@@ -12,7 +12,7 @@ import { mostMediaPerCall, type Turn } from '../../chat'
 import { announceGeneration } from '../jobs/announce'
 import { explainGenError } from '../service/errors'
 import type { Workshop } from '../services'
-import { runVideoJobs, type VideoOutcome } from '../videos/video-slots'
+import { leavesVideos, runVideoJobs, type VideoOutcome } from '../videos/video-slots'
 import { generateVideoToolDef, paramNames } from './declarations'
 import {
   basisOf,
@@ -33,8 +33,9 @@ import { SelfCheck, videoLookParts } from './self-check'
 export function videoTool(workshop: Workshop, turn: Turn, route: MediaRoute): GenerationTool {
   const { power, target } = turn.request
   const media = videoSettings(turn)
-  const background = media.background && target !== undefined
-  const check = background ? null : SelfCheck.of('video', power)
+  const background = leavesVideos(turn.settings, turn.request)
+  // Who doesn't wait for videos has none made again by itself, in a scheduled task either.
+  const check = media.background && target ? null : SelfCheck.of('video', power)
   const terms = { route, maxCount: mostMediaPerCall[power?.mode ?? 'save'].videos, check }
   const declaration = generateVideoToolDef(terms, media, background)
   return generationTool(declaration, { ...terms, workshop, turn }, call => runGenerateVideo(call, background))

@@ -1,8 +1,10 @@
 import { isWebAddress } from '../../../shared/basics/addresses'
+import type { ChatRequest } from '../../../shared/chat/chat'
 import { doneGenJob, type GenJob, queuedGenJob, stoppedGenJob } from '../../../shared/chat/generation'
 import type { ReplyTarget } from '../../../shared/chat/reply-target'
 import type { TurnEvent } from '../../../shared/chat/turn-events'
 import type { MediaRoute } from '../../../shared/media/media-route'
+import type { Settings } from '../../../shared/settings/settings'
 import { log } from '../../shell'
 import type { BackgroundSlot } from '../jobs/background-jobs'
 import { startMaking } from '../jobs/making'
@@ -25,6 +27,11 @@ export interface VideoOrder {
   /** Nobody waits for the videos, only for the service to take them. Needs a target. */
   background: boolean
   emit(event: TurnEvent): void
+}
+
+/** Whether an answer ends before its videos are there. That of a scheduled task waits: nobody else would tell of a failure. */
+export function leavesVideos({ media }: Settings, { target, taskId }: ChatRequest): boolean {
+  return media.background && target !== undefined && !taskId
 }
 
 export type VideoOutcome =
