@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ChangedMeanwhile } from '../../../shared/tools/tool-failure'
 import { Workspace } from '../workspace.fixture'
+import { versionOf } from './stat-of'
 import { createGuarded, overwriteGuarded } from './write-whole'
 
 vi.mock('node:fs/promises', { spy: true })
@@ -16,8 +17,8 @@ function workspace() {
   const space = new Workspace({ 'a.txt': 'old', '../backup': 'old' })
   return Object.assign(space, {
     names: () => readdirSync(space.root).sort(),
-    overwrite: (name: string, content: Parameters<typeof overwriteGuarded>[2] = bytes) =>
-      overwriteGuarded(space.path(name), [space.root], content, space.path('../backup')),
+    overwrite: (name: string, content: Parameters<typeof overwriteGuarded>[2] = bytes, version?: string) =>
+      overwriteGuarded(space.path(name), [space.root], content, space.path('../backup'), version ? { version } : {}),
     create: (name: string, content: Parameters<typeof createGuarded>[2] = bytes) =>
       createGuarded(space.path(name), [space.root], content),
   })
@@ -43,6 +44,13 @@ test('until all is written, a file holds what it held and a new one is not there
   const overtaken = halfWay(space.create('c.txt', { file }), () => space.write('c.txt', 'by hand'))
   await expect(overtaken).rejects.toThrow('EEXIST')
   expect([space.names(), space.read('c.txt')]).toEqual([['a.txt', 'b.txt', 'c.txt'], 'by hand'])
+
+  const version = versionOf(statSync(space.path('a.txt'), { bigint: true }))
+  const saved = halfWay(space.overwrite('a.txt', { file }, version), () => space.write('a.txt', 'by hand'))
+  await expect(saved).rejects.toThrow(ChangedMeanwhile)
+  await link(space.path('a.txt'), join(space.base, 'other name')) // now it is written in place
+  await expect(space.overwrite('a.txt', bytes, version)).rejects.toThrow(ChangedMeanwhile)
+  expect(space.read('a.txt')).toBe('by hand')
 })
 
 test('a link stays a link, a file keeps its mode and owner, and what a killed run left goes', async () => {

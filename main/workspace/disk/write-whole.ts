@@ -8,32 +8,43 @@ import { constants, createReadStream, type Stats } from 'node:fs'
 import { type FileHandle, link, lstat, readdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
+import { ChangedMeanwhile } from '../../../shared/tools/tool-failure'
 import { programPath, realPlaceOf } from '../../shell'
 import { contentHash, contentHashOf } from './content-hash'
 import { checkedPlace, withGuarded } from './guarded-file'
 import { sideBySide } from './side-by-side'
+import { versionOf } from './stat-of'
 import { noteWriting } from './writing-notes'
 
 /** Bytes, or the file that holds them. */
 type Content = Uint8Array | { file: string }
+
+/** What is known of the file that is replaced. */
+interface KnownFacts {
+  /** `versionOf` it, where no other may be replaced. */
+  version?: string
+  /** As `hasAccessList` tells it. */
+  hasList?: boolean
+}
 
 const asNew = constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL
 
 /**
  * Replaces what a file holds; a link to it stays a link. Where a copy can't be the same file, with its rights, its owner,
  * its other names and what else belongs to it, it is written in place. After a failure its old content comes back from the backup; when the program
- * is ended meanwhile, with its next start. `mayHaveList`: false where `hasAccessList` is known to be.
+ * is ended meanwhile, with its next start.
  */
 export function overwriteGuarded(
   path: string,
   roots: readonly string[],
   content: Content,
   backup: string,
-  mayHaveList = true,
+  facts: KnownFacts = {},
 ): Promise<void> {
   // Opening it refuses a file that may not be written. A rename would not ask.
   return withGuarded(path, roots, constants.O_WRONLY, async (file, place) => {
-    if (await replaceByCopy(file, place, roots, content, mayHaveList)) return
+    if (await replaceByCopy(file, place, roots, content, facts)) return
+    await assertVersion(place, facts)
     const after = 'file' in content ? await contentHash(content.file) : contentHashOf(content)
     const note = await noteWriting({ path: place, roots, backup, after })
     try {
@@ -66,21 +77,28 @@ async function replaceByCopy(
   place: string,
   roots: readonly string[],
   content: Content,
-  mayHaveList: boolean,
+  facts: KnownFacts,
 ): Promise<boolean> {
+  const { hasList = true } = facts
   const original = await file.stat()
   // On macOS, tags, comments and the date of its creation belong to the file, and would go with it.
   if (original.nlink > 1 || process.platform === 'darwin') return false
   return withCopyBeside(place, async copy => {
     const finished = await withGuarded(copy, roots, asNew, async next => {
-      if (!(await makeLike(original, next)) || (mayHaveList && (await hasAccessList(place, copy)))) return false
+      if (!(await makeLike(original, next)) || (hasList && (await hasAccessList(place, copy)))) return false
       await fill(next, content)
       return true
     }).catch(unlessRefused)
     if (!finished) return false
     await checkedPlace(file, place, roots)
+    await assertVersion(place, facts)
     return succeeds(rename(copy, place))
   })
+}
+
+/** Somebody may have saved the file while the backup and the copy were made. Neither has what they wrote. */
+async function assertVersion(place: string, { version }: KnownFacts): Promise<void> {
+  if (version && version !== versionOf(await stat(place, { bigint: true }))) throw new ChangedMeanwhile(place)
 }
 
 /** A file may be written in a folder that may not. */

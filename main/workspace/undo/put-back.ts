@@ -207,7 +207,7 @@ class PutBack {
     const { source, hash } = content
     const { backup } = await this.copyOf(path, file)
     const held = typeof source === 'string' ? { file: source } : source
-    await overwriteGuarded(path, this.context.folders, held, backup, hasList)
+    await overwriteGuarded(path, this.context.folders, held, backup, { hasList })
     this.opposite.push({ op: 'write', path, backup, after: hash, at: this.at })
   }
 

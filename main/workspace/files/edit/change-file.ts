@@ -110,7 +110,7 @@ async function write(change: FileChange, context: FileToolContext): Promise<Tool
   const backup = before && (await backupFile(context, place))
   context.signal.throwIfAborted()
   let folders = {}
-  if (backup) await overwriteGuarded(path, roots, bytes, backup)
+  if (backup) await overwriteGuarded(path, roots, bytes, backup, { version: versionOf(before) })
   else {
     await resolveToolPath(path, roots) // the question may have been open for long
     folders = await withFoldersFor(path, () => createGuarded(path, roots, bytes))
