@@ -45,6 +45,17 @@ test('what was read for a chat goes with it', async () => {
   expect(known).toEqual(['b', 'b-a'])
 })
 
+test('a page that several chats have read is kept as the last of them has seen it', async () => {
+  const cache = new PageCache(dir)
+  const address = 'https://a.test/news'
+  for (const [i, chat] of ['a', 'b'].entries()) {
+    cache.cachePage(address, page(address, `Seen by ${chat}`), chat)
+    await vi.waitFor(() => expect(readdirSync(dir).filter(name => name.endsWith('.json'))).toHaveLength(i + 1))
+    await new Promise(resolve => setTimeout(resolve, 20)) // else both may have the same time
+  }
+  expect(new PageCache(dir).cachedPageAnyAge(address)?.text).toBe('Seen by b')
+})
+
 test('of sites that name their pages behind a "#", each page is one of its own', () => {
   const cache = new PageCache(join(root, 'gone\0')) // nothing can be written there
   const [first, second] = ['https://a.test/#/first', 'https://a.test/#!/second']

@@ -1,11 +1,10 @@
-import { readdirSync } from 'node:fs'
 import { mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { normalizePageUrl } from '../../../shared/basics/addresses'
 import { randomId } from '../../../shared/basics/random-id'
 import { shape } from '../../../shared/basics/shape'
 import type { WebPage } from '../../../shared/workspace'
-import { readJsonFile, shortDigest } from '../../shell'
+import { namesIn, readJsonFile, shortDigest, statsOf } from '../../shell'
 import { hostOf, isThisComputer } from '../places'
 
 const freshMs = 20 * 60_000
@@ -106,14 +105,12 @@ export class PageCache {
     if (++this.stored % pruneEvery === 0) await this.prunePageCache()
   }
 
+  /** Each conversation has its own: the last one knows the page as it is. */
   private fileOf(key: string): string | undefined {
     const start = shortDigest(key, digestLength)
-    try {
-      const name = readdirSync(this.dir).find(name => name.startsWith(start) && name.endsWith('.json'))
-      return name && join(this.dir, name)
-    } catch {
-      return undefined // nothing was read yet
-    }
+    const names = namesIn(this.dir).filter(name => name.startsWith(start) && name.endsWith('.json'))
+    const files = names.map(name => join(this.dir, name))
+    return files.sort((a, b) => (statsOf(a)?.mtimeMs ?? 0) - (statsOf(b)?.mtimeMs ?? 0)).at(-1)
   }
 }
 
