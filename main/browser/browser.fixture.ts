@@ -53,6 +53,8 @@ export function browserForTests() {
     await tab.page.load(new URL(isPlace ? content : '/article', web.address).href)
     if (!isPlace) await tab.page.run(`document.write(${JSON.stringify(`<!doctype html>${content}`)}); document.close()`)
     const { text } = await act('snapshot')
-    return { tabs, tab, web, attachments, act, approve, outline: text.split('\n\n')[2] }
+    /** The user has pressed something in the page. */
+    const press = () => (tab.page as unknown as { emit(name: 'pressed'): void }).emit('pressed')
+    return { tabs, tab, web, attachments, act, press, approve, outline: text.split('\n\n')[2] }
   }
 }

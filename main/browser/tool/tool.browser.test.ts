@@ -84,9 +84,9 @@ describe.concurrent('sending and paying', () => {
   })
 
   test('what the user begins to write meanwhile stays in its field, and so does what the model writes', async () => {
-    const { tab, act } = await visit('<input id="one"><input id="two">')
+    const { tab, act, press } = await visit('<input id="one"><input id="two">')
     const typed = act('type', { ref: 1, text: 'Model' })
-    ;(tab.page as unknown as { emit(name: 'pressed'): void }).emit('pressed')
+    press()
     await tab.page.run('two.focus()')
     await new Promise(resolve => setTimeout(resolve, 2000))
     await tab.page.insertText('User')
@@ -95,7 +95,7 @@ describe.concurrent('sending and paying', () => {
 
     const click = vi.spyOn(tab, 'clickAt').mockImplementationOnce(async place => {
       await tab.clickAt(place)
-      ;(tab.page as unknown as { emit(name: 'pressed'): void }).emit('pressed')
+      press()
       await tab.page.load(new URL('/shop', tab.page.address).href)
     })
     expect((await act('type', { ref: 1, text: 'Model' })).text).toContain('no number of the page that is there now')
@@ -635,7 +635,7 @@ test('what a page asks before it deletes or pays, the user answers, however long
   // Leave to delete is no leave for what the user has filled in.
   const form = await visit('<input><script>onbeforeunload = event => event.preventDefault()</script>')
   await form.act('type', { ref: 1, text: 'Model' })
-  ;(form.tab.page as unknown as { emit(name: 'pressed'): void }).emit('pressed')
+  form.press()
   await form.act('open', { url: `${form.web.address}/shop` })
   expect(form.approve.mock.calls.flat()).toMatchObject([{ kind: 'delete', once: true }])
   const dialog = await visit('<div role="alertdialog">Remove Ada? <button>Yes</button> <button>Back</button></div>')
