@@ -90,12 +90,21 @@ async function withCopies(
 
 /** Where the messages that are here have copies: what these are copies of may be gone since. */
 function formerNames(messages: Message[], former: Message[]): Map<string, string> {
-  const here = new Map(allMessages(former).map(one => [one.id, attachmentsOf([one])]))
-  const names = allMessages(messages).flatMap(one => {
-    const [theirs, ours = []] = [attachmentsOf([one]), here.get(one.id)]
+  const here = new Map(filesByOwner(former))
+  const names = filesByOwner(messages).flatMap(([id, theirs]) => {
+    const ours = here.get(id) ?? []
     return theirs.length === ours.length ? theirs.map((name, i): [string, string] => [name, ours[i] ?? name]) : []
   })
   return new Map(names.filter(([theirs, ours]) => theirs !== ours))
+}
+
+/** By the ids of sent messages and of variants: these stay as they are when further versions and variants are added. */
+function filesByOwner(messages: Message[]): [id: string, files: string[]][] {
+  return allMessages(messages).flatMap((one): [string, string[]][] =>
+    one.role === 'user'
+      ? [[one.id, attachmentsOf([withoutVersions(one)])]]
+      : one.variants.map(variant => [variant.id, attachmentsOf([{ ...one, variants: [variant] }])]),
+  )
 }
 
 function withNames(messages: Message[], names: Map<string, string>): Message[] {

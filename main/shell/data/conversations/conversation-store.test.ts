@@ -12,11 +12,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
+  type AnswerMessage,
   attachmentUrl,
   type Conversation,
   conversationSummaryOf,
   type Message,
   type MessagePart,
+  type MessageVariant,
   newAnswerMessage,
   newSentMessage,
   newVariant,
@@ -378,15 +380,24 @@ test('a branch that was made elsewhere keeps its pictures when it comes again, a
   const { store, attachments } = open()
   const file = await attachments.saveAttachment('a.png', new Uint8Array(4))
   const attachment = { id: 'x', kind: 'image', name: 'a', mime: '', size: 4, file } as const
-  const messages: Message[] = [newSentMessage({ text: 'Look', attachments: [attachment] }), newAnswerMessage('m', 'p')]
+  const made = (src: string): MessageVariant => {
+    const jobs = [{ status: 'done' as const, src: attachmentUrl(src), endedAt: 1 }]
+    const part: MessagePart = { type: 'gen', id: src, model: 'm', prompt: 'Hills', params: {}, jobs, startedAt: 0 }
+    return { ...newVariant('m', 'p', 1), parts: [part] }
+  }
+  const picture = await attachments.saveAttachment('b.png', new Uint8Array(4))
+  const answer: AnswerMessage = { ...newAnswerMessage('m', 'p'), variants: [made(picture)] }
+  const messages: Message[] = [newSentMessage({ text: 'Look', attachments: [attachment] }), answer]
   store.saveConversation(conversation('first', { messages }))
   for (const updatedAt of [1, 2, 3]) {
     await store.importAll([conversation('branch', { updatedAt, messages })])
     if (updatedAt === 2) store.deleteConversation('first')
     messages.push(newSentMessage({ text: 'Again' }))
+    answer.variants.push(made('made-elsewhere.png')) // asked for once more
   }
   const kept = store.getConversation('branch')?.messages ?? []
-  expect([kept.length, readdirSync(join(dir, 'attachments'))]).toEqual([4, attachmentsOf(kept)])
+  const files = attachmentsOf(kept).filter(name => name !== 'made-elsewhere.png')
+  expect([kept.length, readdirSync(join(dir, 'attachments')).sort()]).toEqual([4, files.sort()])
 })
 
 test('an import leaves a damaged file as it is, for whoever can still rescue its text, and comes beside it once', async () => {
