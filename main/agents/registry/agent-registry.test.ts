@@ -307,7 +307,7 @@ test('after a restart the assistant is told of what it has not heard, and of wor
 })
 
 test('agents and workflows that are at work when their chat is copied report in each copy, and agents are not begun anew', async () => {
-  const { registry, woken } = start()
+  const { registry, woken, open } = start()
   const at = { convId: 'chat', msgId: 'm1', variantId: 'v1' }
   const fields = { convId: 'chat', status: 'running', background: true, replyTo: 'main', at, inbox: [] }
   for (const [id, label] of Object.entries({ a1: 'Ann', a2: 'Bob' }))
@@ -315,16 +315,19 @@ test('agents and workflows that are at work when their chat is copied report in 
   const survey = { agent: 'w1', label: 'survey', at: 'v1', task: 'workflow' } as const
   registry.otherLosses.push(of => (of === 'chat' ? [{ ...survey, id: 'w1', kind: 'stopped', text: '' }] : []))
   registry.copyNews('chat', 'branch')
-  registry.copyNews('branch', 'branch of it')
-  const hears = (convId: string, requestId: string, answersBefore = ['v1']) => {
-    const notes = registry.notesOf(convId).take({ requestId, answersBefore })
-    registry.notesOf(convId).used({ requestId, target: { convId, msgId: 'm2', variantId: 'v1' } })
+  registry.copyNews('branch', 'second')
+  const hears = (convId: string, requestId: string, answersBefore = ['v1'], from = registry) => {
+    const notes = from.notesOf(convId).take({ requestId, answersBefore })
+    from.notesOf(convId).used({ requestId, target: { convId, msgId: 'm2', variantId: 'v1' } })
     return notes.map(({ agent, kind, text }) => `${agent} ${kind}: ${text}`)
   }
   expect(hears('branch', 'before they began', [])).toEqual([])
-  const atWork = ['a1', 'a2'].map(id => expect.stringMatching(`^${id} message: .*its report comes here, too`))
-  const copies = ['branch', 'branch of it']
+  const atWork = ['a1', 'a2'].map(id => expect.stringMatching(`^${id} message: .*Its report comes here, too`))
+  const copies = ['branch', 'second']
   for (const copy of copies) expect(hears(copy, 'r1')).toEqual(atWork)
+  vi.advanceTimersByTime(2000)
+  const killed = ['a1', 'a2', 'w1'].map(id => expect.stringMatching(`^${id} stopped: .*there it can go on`))
+  expect(hears('second', 'after a crash', ['v1'], open())).toEqual(killed)
   const from = { convId: 'chat', replyTo: 'main', at, ledger: task }
   for (const text of ['Gold.', 'Asked later.']) registry.deliver(from, { ...survey, kind: 'done', text })
   registry.deliver(from, { agent: 'a1', label: 'Ann', kind: 'message', text: 'Soon.' })

@@ -25,8 +25,11 @@ interface ConversationAgents {
   notes: NoteQueue
   /** What is kept for the case that its work ends with the program. */
   losses: AgentNote[]
-  /** What was at work in the conversation that this one was copied from, and reports here, too. */
-  elsewhere: Set<string>
+  /**
+   * What was at work in the conversation that this one was copied from, and reports here, too. By its id, what there will be
+   * to say of it should it end with the program.
+   */
+  elsewhere: Map<string, AgentNote>
 }
 
 type Task = AgentRun | ShellTask
@@ -189,7 +192,10 @@ export class AgentRegistry implements TaskRegistry {
     const { notes, elsewhere } = this.of(from)
     const copy = this.of(to)
     const atWork = this.lossesOf(from).filter(isWork)
-    copy.elsewhere = new Set([...elsewhere, ...atWork.map(({ agent }) => agent)])
+    copy.elsewhere = new Map([
+      ...elsewhere,
+      ...atWork.map(loss => [loss.agent, { ...loss, text: cutOffElsewhere }] as const),
+    ])
     // On their cards there, agents have stopped. A workflow's says that its result comes.
     const agents = atWork.filter(({ task }) => !task)
     const told = agents.map(loss => ({ ...loss, kind: 'message' as const, text: atWorkElsewhere }))
@@ -314,7 +320,7 @@ export class AgentRegistry implements TaskRegistry {
     const made: ConversationAgents = {
       ...{ agents: new Map(), shells: new Map(), gate: new AgentGate(20), notes },
       losses: [],
-      elsewhere: new Set(),
+      elsewhere: new Map(),
     }
     this.conversations.set(convId, made)
     return made
@@ -324,7 +330,8 @@ export class AgentRegistry implements TaskRegistry {
     const known = this.conversations.get(convId)
     if (!known) return
     if (!this.closing) known.losses = this.lossesOf(convId) // what ends now, ends with the program
-    this.store.write(convId, { notes: known.notes.all, losses: known.losses })
+    const elsewhere = [...known.elsewhere.values()].map(note => ({ note, heardBy: [] }))
+    this.store.write(convId, { notes: [...known.notes.all, ...elsewhere], losses: known.losses })
   }
 
   private lossesOf(convId: string, why = 'when Tavrin closed'): AgentNote[] {
@@ -362,7 +369,10 @@ export class AgentRegistry implements TaskRegistry {
 const goesOn = new Set<AgentNote['kind']>(['event', 'message', 'plan'])
 
 const atWorkElsewhere =
-  "It was at work when this chat was copied, and goes on for the other one. Unless Tavrin closes first, its report comes here, too: don't start another for the same work."
+  "It was at work when this chat was copied, and goes on for the other one. Its report comes here, too: don't start another for the same work."
+
+const cutOffElsewhere =
+  'It was cut off when Tavrin closed. What it has done is kept in the chat from which this one was copied: there it can go on, and the user pays less than for a new one.'
 
 /** The assistant would wait for its end for ever. */
 function lossOf(task: Task, why: string): AgentNote {
