@@ -248,6 +248,18 @@ test('a figure as wide as the page is whole, also where a table begins right bel
   ])
 })
 
+test('a low figure leaves the higher one in the next column whole', async () => {
+  const lines = [60, 100, 140, 180].map(y => rule(320, 550, y))
+  const page = [
+    ...[block(60, 58, 280, 120), words('Fig. 1. Tugs.', 60, 136), paragraph(50, 160, 14)],
+    ...[...lines, block(340, 64, 360, 220), block(440, 64, 460, 110), words('Fig. 2. Ships.', 320, 236), paragraph(320, 260, 6)],
+  ]
+  expect((await find(page.join(' '))).figures).toEqual([
+    ['Fig. 1', 57, 56, 283, 122],
+    ['Fig. 2', 317, 58, 553, 222],
+  ])
+})
+
 test('a ruled table is whole, whatever its cells look like, on the side on which the paper has its captions', async () => {
   const cell = 'This cell holds a whole sentence.'
   const table = (top: number) => [

@@ -163,7 +163,12 @@ function contentOn(side: Side, caption: Caption, page: Page, taken: Taken = new 
       other =>
         overlapOf(other, column) > 0 && gapTo(other) < roomIn(own) + 5 * bodySize && gapTo(other) > -5 * bodySize,
     )
-  const free = columns.filter(column => roomIn(column) >= roomIn(own) - 2 * bodySize && !isNamedAlone(column))
+  /** A figure that goes on beside the caption is another's. */
+  const goesOn = (column: Span) =>
+    page.drawings.some(one => overlapOf(one, column) > 0 && gapTo(one) < -bodySize && endOf(one) > bodySize)
+  const free = columns.filter(
+    column => roomIn(column) >= roomIn(own) - 2 * bodySize && !isNamedAlone(column) && !goesOn(column),
+  )
   const height = roomIn(own, text)
   const beside = [...page.drawings, ...page.turned, ...page.lines].filter(
     thing => gapTo(thing) > -0.4 * bodySize && endOf(thing) < height + 2,
