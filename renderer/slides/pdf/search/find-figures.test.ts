@@ -252,12 +252,37 @@ test('a low figure leaves the higher one in the next column whole', async () => 
   const lines = [60, 100, 140, 180].map(y => rule(320, 550, y))
   const page = [
     ...[block(60, 58, 280, 120), words('Fig. 1. Tugs.', 60, 136), paragraph(50, 160, 14)],
-    ...[...lines, block(340, 64, 360, 220), block(440, 64, 460, 110), words('Fig. 2. Ships.', 320, 236), paragraph(320, 260, 6)],
+    ...[
+      ...lines,
+      block(340, 64, 360, 220),
+      block(440, 64, 460, 110),
+      words('Fig. 2. Ships.', 320, 236),
+      paragraph(320, 260, 6),
+    ],
   ]
   expect((await find(page.join(' '))).figures).toEqual([
     ['Fig. 1', 57, 56, 283, 122],
     ['Fig. 2', 317, 58, 553, 222],
   ])
+})
+
+test('a caption above two figures, which ends in the second column, takes no axis from the right one', async () => {
+  const page = [
+    ...[
+      block(50, 60, 560, 120),
+      words('Fig. 1. The harbour. The keepers counted every ship that passed the light and', 50, 136),
+    ],
+    words('wrote it all down in a book of their own, each night of the year', 50, 147),
+    ...[block(60, 170, 240, 240), words('Fig. 2. Tugs.', 60, 260), paragraph(50, 290, 14)],
+    ...[
+      turnedWords('Tons', 330, 220),
+      block(342, 170, 550, 240),
+      words('Fig. 3. Ships.', 400, 260),
+      paragraph(320, 290, 14),
+    ],
+  ]
+  const { figures } = await find(page.join(' '))
+  expect(figures.map(([, left]) => left)).toEqual([47, 57, 317])
 })
 
 test('a ruled table is whole, whatever its cells look like, on the side on which the paper has its captions', async () => {

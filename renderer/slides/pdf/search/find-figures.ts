@@ -170,7 +170,9 @@ function contentOn(side: Side, caption: Caption, page: Page, taken: Taken = new 
     column => roomIn(column) >= roomIn(own) - 2 * bodySize && !isNamedAlone(column) && !goesOn(column),
   )
   const height = roomIn(own, text)
-  const beside = [...page.drawings, ...page.turned, ...page.lines].filter(
+  const isHeading = (line: PdfTextLine) => caption.kind === 'table' && line.size > 1.15 * bodySize
+  const names = page.lines.filter(line => !page.text.includes(line) && !isHeading(line))
+  const beside = [...page.drawings, ...page.turned, ...names].filter(
     thing => gapTo(thing) > -0.4 * bodySize && endOf(thing) < height + 2,
   )
   const range = withinNeighbours(spanAround([own, ...free]), caption, others, bodySize, beside)
@@ -180,8 +182,6 @@ function contentOn(side: Side, caption: Caption, page: Page, taken: Taken = new 
 
   const table = caption.kind === 'table' ? ruledTable(caption, page, gapTo) : undefined
   const drawings = page.drawings.filter(isInRoom)
-  const isHeading = (line: PdfTextLine) => caption.kind === 'table' && line.size > 1.15 * bodySize
-  const names = page.lines.filter(line => !page.text.includes(line) && !isHeading(line))
   const words = [...names, ...page.turned].filter(isInRoom)
   const pictures = caption.kind === 'figure' ? drawings.filter(drawing => heightOf(drawing) > bodySize) : []
   const rest = [...drawings, ...words].sort((a, b) => gapTo(a) - gapTo(b))
