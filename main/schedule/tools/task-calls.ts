@@ -13,7 +13,10 @@ import { mayKnow, privacyFor } from './private-tasks'
 import { approvalOfPlan, comingTimes, type ScheduleAnswer, type ScheduleCall } from './schedule-call'
 import { tasksPage } from './tool-defs'
 
-/** What a call would save, or why it can't. A task's model and approval mode are the user's to choose: no call reaches them. */
+/**
+ * What a call would save, or why it can't. A task's model and approval mode are the user's to choose: a call only has it
+ * stay with the model that was told what is private.
+ */
 function changesIn(call: ScheduleCall, isNew: boolean): Record<string, unknown> | string {
   const { args, roots, mode, convId, tasks } = call
   const schedule =

@@ -31,8 +31,8 @@ const asNew = constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL
 
 /**
  * Replaces what a file holds; a link to it stays a link. Where a copy can't be the same file, with its rights, its owner,
- * its other names and what else belongs to it, it is written in place. After a failure its old content comes back from the backup; when the program
- * is ended meanwhile, with its next start.
+ * its other names and what else belongs to it, it is written in place. After a failure its old content comes back from
+ * the backup; when the program is ended meanwhile, with its next start.
  */
 export function overwriteGuarded(
   path: string,
