@@ -70,11 +70,11 @@ export function assertAnswered({
 const brokenOff = (body: string) => new HttpError(504, body)
 
 /**
- * What an answer has failed with that had begun. Its request was in order, then: where the service names no reason that we
- * know, the trouble is its own.
+ * What an answer has failed with. If it had begun, its request was in order: where the service names no reason that we know,
+ * the trouble is its own.
  */
-export function failureInAnswer(error: unknown): unknown {
-  if (!(error instanceof HttpError)) return error
+export function failureOfAnswer({ emitted }: StepResult, error: unknown): unknown {
+  if (!emitted || !(error instanceof HttpError)) return error
   return ['value', 'trouble'].includes(refusalKind(error) ?? '') ? brokenOff(error.body) : error
 }
 

@@ -1,4 +1,4 @@
-export { type AnswerEnd, assertAnswered, endOf, failureInAnswer } from './answer-end'
+export { type AnswerEnd, assertAnswered, endOf, failureOfAnswer } from './answer-end'
 export { streamChatCompletion } from './chat-completions/chat-completions'
 export { answerIn, type OneAnswer } from './chat-completions/one-answer'
 export { postCompletion } from './chat-completions/post-completion'

@@ -8,7 +8,7 @@ import {
   assertAnswered,
   endOf,
   factsOf,
-  failureInAnswer,
+  failureOfAnswer,
   type ModelCall,
   type ModelClient,
   newStepResult,
@@ -104,7 +104,7 @@ export async function callModel(turn: RunningTurn, step: ModelStep): Promise<voi
     const answer = (ollama ?? (turn.isMedia ? streamChatCompletion : clients[style]))(call)
     await withNewsOfModel(request, engine.program, answer)
   } catch (error) {
-    throw step.result.emitted ? failureInAnswer(error) : error
+    throw failureOfAnswer(step.result, error)
   } finally {
     watchdog?.stop()
     signal.removeEventListener('abort', stop)

@@ -6,7 +6,7 @@ import type { MediaRoute } from '../../../shared/media/media-route'
 import { modelFacts } from '../../../shared/models/model-facts'
 import type { ContentPart, ProviderMessage } from '../../../shared/models/provider-messages'
 import { picturePart } from '../../chat'
-import { assertAnswered, failureInAnswer, newStepResult, streamChatCompletion } from '../../models'
+import { assertAnswered, failureOfAnswer, newStepResult, streamChatCompletion } from '../../models'
 import { addressIn } from '../service/errors'
 import { fetchResult, makerOf } from '../service/fetch-result'
 import type { GenInput, MediaTask } from '../services'
@@ -43,7 +43,7 @@ export async function pictureViaChat(
   const failure = await answering.then(() => assertAnswered(result)).catch((error: unknown) => error)
   const named = markdownMediaSources(answer).filter(isServicePicture)
   // A picture that has come is paid for, however its answer ends.
-  if (failure && named.length === 0) throw result.emitted ? failureInAnswer(failure) : failure
+  if (failure && named.length === 0) throw failureOfAnswer(result, failure)
   const stored = named.filter(src => !isWebAddress(src))
   const [address] = named
   return {
