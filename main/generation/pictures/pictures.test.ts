@@ -291,7 +291,7 @@ test.each<[string, Partial<MediaGenSettings>, boolean, string[]]>([
   ['a named model that has gone is not replaced', { image: 'practice0001|gone' }, false, ['generate_video']],
 ])('tools: %s', async (_, media, isLocal, expected) => {
   const making = await startGenerating({ media })
-  const request: Partial<ChatRequest> = isLocal ? { baseURL: making.service.remoteURL } : {}
+  const request: Partial<ChatRequest> = isLocal ? { baseURL: making.service.baseURL } : {}
   const { text } = await making.call('generate_image', { prompt: 'A lake' }, request)
   const tools = (making.service.requests[0]?.body.tools ?? []) as { function: { name: string } }[]
   expect(tools.map(tool => tool.function.name)).toEqual(expected)
