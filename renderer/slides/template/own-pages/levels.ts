@@ -6,7 +6,7 @@ import { colorChild } from '../drawing/colors'
 import { pictureIn } from '../drawing/paint'
 import { alignOf, boldOf, capsOf, colorOf, faceOf, italicOf, letterOf, opacityOf, sizeOf } from '../drawing/text'
 import type { PartContext } from '../drawing/theme'
-import { attribute, child, children, firstOf, type Node, renamed, share, whole } from '../nodes'
+import { attribute, child, children, firstOf, flag, type Node, renamed, share, whole } from '../nodes'
 
 /** How words look on a level of a list, and their paragraph. Lengths are in points of our page. */
 export interface LevelLook {
@@ -21,6 +21,8 @@ export interface LevelLook {
   letter?: number
   face: Partial<Record<'latin' | 'ea' | 'cs', string>>
   align?: Align
+  /** It begins at the right. */
+  isLeftwards?: boolean
   /** Where words begin, and their first line with its mark, from the box's edge. */
   indent: number
   markAt: number
@@ -72,6 +74,7 @@ export function readLevel(levels: Node[], context: PartContext): LevelLook {
     letter: firstOf(runs, run => letterOf(run, context)),
     face: { latin: face('latin'), ea: face('ea'), cs: face('cs') },
     align: firstOf(levels, alignOf),
+    isLeftwards: firstOf(levels, level => flag(level, 'rtl')),
     indent,
     markAt: Math.max(0, indent + length('indent')),
     tabAt: (whole(tab, 'pos') ?? 914_400) * context.k,

@@ -146,6 +146,15 @@ test('new words look as most of the old ones in their place, and preview and fil
   expect(xml + html).not.toMatch(/Owl|First|Next|Last|End/)
 })
 
+test('an Arabic sentence with a formula begins at the right, in the file as in the preview, and an English one as before', () => {
+  const template = templateWith([[words('Owls', [40, 30, 800, 50], 36), words('First', [40, 150, 800, 300])]])
+  const places = [{ bullets: ['القيمة E = mc² ثابتة.', 'The mean of أحمد is five.'] }]
+  const { xml, html } = fill(template, { design: 'slide 1', title: 'Bats', places })
+  const settings = xml.split('</p>').map(paragraph => /rtl="1" algn="r"/.test(paragraph))
+  expect(settings.slice(0, 3)).toEqual([false, true, false])
+  expect(html.match(/direction: ?rtl/g)).toHaveLength(1)
+})
+
 test('the number that somebody has typed at the foot of a page is counted on, other numbers stay', () => {
   const typed = (text: string) => words(text, [900, 510, 40, 20], 10)
   const cover = [words('All of the owls', [40, 200, 800, 60], 40)]

@@ -92,7 +92,8 @@ function paragraphsOf(shape: Element, from: Inheritance, context: PartContext): 
       'margin-top': i > 0 && look.before * closer,
       // Margins would take the larger gap, and not both.
       'padding-bottom': look.after,
-      'padding-left': look.indent,
+      'padding-inline-start': look.indent,
+      direction: look.isLeftwards && 'rtl',
       'text-indent': !hasMark && look.markAt - look.indent,
       'text-align': alignments[look.align ?? 'l'],
       // An empty one is as high as its letters would be.
@@ -173,7 +174,7 @@ function markHtml({ mark, markAt, indent, size, color }: LevelLook, count: numbe
   // Without room before the words, it pushes them aside.
   const place = {
     position: markAt < indent && 'absolute',
-    left: markAt,
+    'inset-inline-start': markAt,
     'font-size': size * mark.scale,
     color: mark.color ?? color,
   }

@@ -1,7 +1,7 @@
 import { commonest } from '../../../../shared/basics/commonest'
 import type { BulletItem } from '../../../../shared/slides/deck'
 import type { TextRun } from '../../../../shared/slides/elements'
-import { stressRuns } from '../../../../shared/slides/paragraphs'
+import { runsLeftwards, stressRuns } from '../../../../shared/slides/paragraphs'
 import { bottomOf } from '../../layouts/pieces/geometry'
 import { boldOf, longestOf, saidBy } from '../drawing/text'
 import { looksOn } from '../example-frames'
@@ -149,6 +149,8 @@ function paragraphLike({ node, look }: Line, text: string, { context }: DrawnSli
   for (const one of children(paragraph)) if (one.localName !== 'pPr') one.remove()
   // Without a mark before them, lines that hang look broken.
   if (!look.mark && !text.includes('\t')) settingsOf(paragraph, { marL: look.markAt / context.k, indent: 0 })
+  // Else the parts of an Arabic sentence with a formula or a name in it would stand in the wrong order.
+  if (runsLeftwards(text)) settingsOf(paragraph, { rtl: 1 }).setAttribute('algn', look.align === 'c' ? 'ctr' : 'r')
   const words = isLabelled ? text.replace(/^[^*:：]+[:：](?![\d/])/, '**$&**') : text
   paragraph.append(...stressRuns(words).flatMap(run => runsLike(paragraph, own, run)))
   return paragraph
