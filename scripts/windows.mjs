@@ -52,8 +52,9 @@ export const environment = () => ({
   NODE_EXTRA_CA_CERTS: undefined, // a path of ours: Node would read it at every start, two bytes at a time
   WINEPREFIX: prefix,
   WINEDEBUG: '-all',
-  // The first would write into the user's menu; the second looks for game controllers all the time.
-  WINEDLLOVERRIDES: 'winemenubuilder.exe,winebus.sys=d',
+  // The first would write into the user's menu; the second looks for game controllers all the time; the third keeps a
+  // process that has crashed, and its tests with it, waiting for somebody who looks into it.
+  WINEDLLOVERRIDES: 'winemenubuilder.exe,winebus.sys,winedbg.exe=d',
   NODE_PATH: windowsPath(join(home, 'node_modules')),
   NODE_OPTIONS: `--preserve-symlinks --preserve-symlinks-main --require Z:${join(sources, 'wine-gaps.cjs')}`,
   TAVRIN_BROWSER: browser,
