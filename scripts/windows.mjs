@@ -74,7 +74,8 @@ export function prepareWindows() {
     writeFileSync(join(home, 'package-lock.json'), JSON.stringify(locks))
     must('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: home })
   })
-  const wine = spawnSync('wine', ['--version'], { env: environment(), encoding: 'utf8' }).stdout
+  // Wine notes where it lies, so it doesn't outlive a move of this folder.
+  const wine = spawnSync('wine', ['--version'], { env: environment(), encoding: 'utf8' }).stdout + prefix
   unless('wine', wine, () => {
     console.log('Setting up Wine …')
     deleteTree(prefix)
